@@ -1,5 +1,5 @@
 # Builds every long text below src/ (migrations, message catalogs, prompts, pages, styles, fonts) into the
-# program. base/embedded.h finds them by their path from src/. The assembler copies the bytes, so
+# program, and the guides in docs/. base/embedded.h finds them by their path from src/, and as "docs/agents.md". The assembler copies the bytes, so
 # that a catalog of a megabyte costs no compile time.
 function(embed_texts out)
   set(root ${CMAKE_SOURCE_DIR}/src)
@@ -7,13 +7,23 @@ function(embed_texts out)
        ${root}/*.sql ${root}/*.ftl ${root}/*.md ${root}/*.txt ${root}/*.toml
        ${root}/*.css ${root}/*.html ${root}/*.js ${root}/*.json ${root}/*.sh ${root}/*.png ${root}/*.woff2)
   list(FILTER texts EXCLUDE REGEX "/web/style/")  # only the stylesheet made of it is served
-  list(SORT texts)  # by bytes: looked up by halving
+  file(GLOB guides CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/docs/*.md)
+  list(APPEND texts ${guides})
+  set(names)
+  foreach(text IN LISTS texts)
+    file(RELATIVE_PATH name ${root} ${text})
+    string(REGEX REPLACE "^\\.\\./" "" name ${name})
+    list(APPEND names "${name}|${text}")
+  endforeach()
+  list(SORT names)  # by bytes: looked up by halving
   list(LENGTH texts count)
   set(data ".section .rodata\n")
   set(table ".section .data.rel.ro, \"aw\"\n.balign 8\n.globl embedded_texts\nembedded_texts:\n")
   set(index 0)
-  foreach(text IN LISTS texts)
-    file(RELATIVE_PATH name ${root} ${text})
+  foreach(entry IN LISTS names)
+    string(REPLACE "|" ";" entry ${entry})
+    list(GET entry 0 name)
+    list(GET entry 1 text)
     string(APPEND data "n${index}: .ascii \"${name}\"\nm${index}:\nt${index}: .incbin \"${text}\"\ne${index}:\n")
     string(APPEND table ".quad n${index}, m${index} - n${index}, t${index}, e${index} - t${index}\n")
     math(EXPR index "${index} + 1")

@@ -8,7 +8,7 @@ class CommandLineTest(harness.TestCase):
         self.assertEqual(self.run_program("--version").stdout, "orvane 3.7.3\n")
         everything = self.run_program("--help")
         self.assertEqual(everything.returncode, 0)
-        self.assertRegex(everything.stdout, "healthcheck +Probe the server's")
+        self.assertRegex(everything.stdout, "healthcheck +Ask whether a server is alive")
         nothing = self.run_program()
         self.assertEqual((nothing.returncode, nothing.stdout), (2, ""))
         self.assertIn("Usage: orvane [OPTIONS] <COMMAND>", nothing.stderr)
@@ -25,7 +25,7 @@ class CommandLineTest(harness.TestCase):
             (["serve", "--transport", "carrier-pigeon"],
              "Invalid argument value: --transport <TRANSPORT>; carrier-pigeon; "
              "unknown variant `carrier-pigeon`, expected `stdio` or `http`"),
-            (["serve", "--force", "--force"], "Arguments cannot be combined: --force"),
+            (["serve", "--force", "--force"], "Arguments cannot be combined: --force; it was given twice"),
             (["serve", "--bind"], "Incorrect number of values: --bind <BIND>"),
             (["--data-dir", "x"], "A command is required"),
             (["--data-dir", "", "init"], "Invalid argument value: --data-dir <DATA_DIR>; the path is empty"),
@@ -42,11 +42,16 @@ class CommandLineTest(harness.TestCase):
                 result = self.run_program(*words)
                 self.assertEqual((result.returncode, result.stdout), (2, ""))
                 self.assertEqual(result.stderr.splitlines()[0], message)
+        misspelt = self.run_program("server", "lst").stderr
+        self.assertIn("\nDid you mean `list`?\n\nRun 'orvane server --help' for more information.\n", misspelt)
+        variable = self.run_program("serve", ORVANE_ENABLE_SESSION_MANAGEMENT="1").stderr
+        self.assertIn("ORVANE_ENABLE_SESSION_MANAGEMENT; 1; provided string was not `true` or `false`", variable)
 
     def test_a_misused_hook_vetoes_nothing(self):
         for words in (["hook", "--nope"], ["--data-dir", "", "hook"], ["--nope", "x", "hook", "--event", "stop"]):
             with self.subTest(words):
                 self.assertEqual(self.run_program(*words).returncode, 1)
+        self.assertEqual(self.run_program("search", "hook", "--nope").returncode, 2)
 
     def test_what_cannot_be_printed_fails_with_a_sentence(self):
         for option in ("--help", "--version"):

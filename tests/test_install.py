@@ -12,8 +12,17 @@ import unittest
 
 import harness
 
-USERS_JSON = '{\n  // mine\n  "theme": "dark"\n}\n'
 USERS_TOML = '# mine\ntheme = "dark"\n'
+COMMENTED_JSON = '{\n  // mine\n  "theme": "dark"\n}\n'
+TAKE_COMMENTS = {"cursor", "gemini-cli", "open-code", "opencode2", "qwen-code", "vscode-copilot", "zed"}
+
+
+def users_settings(agent, path):
+    if path.endswith(".toml"):
+        return USERS_TOML
+    return COMMENTED_JSON if agent in TAKE_COMMENTS else COMMENTED_JSON.replace("  // mine\n", "")
+
+
 # Where the settings lie that hold hooks. Folders hold scripts.
 HOOKS = {
     "claude-code": ".claude/settings.json", "codex": ".codex/hooks.json", "cursor": ".cursor/hooks.json",
@@ -107,7 +116,7 @@ class InstallHooksTest(InstallTest):
         recorded = payloads()
         for agent, path in HOOKS.items():
             with self.subTest(agent):
-                users = USERS_TOML if path and path.endswith(".toml") else USERS_JSON
+                users = users_settings(agent, path or "")
                 if path and path.endswith(("json", "toml")):
                     self.write(path, users)
                 words = ["install-hooks", "--agent", agent, "--server-url", server.url, "--apply"]
@@ -168,8 +177,10 @@ class InstallHooksTest(InstallTest):
         self.write(".cline/hooks/SessionShutdown", "#!/bin/sh\nmine\n")
         self.write(".factory/settings.json", '{"hooks": {"Stop": [{"hooks": []}]}}')
         self.write(".kiro/hooks/orvane.json", '{"version": "v2"}')
+        self.write(".claude/settings.json", COMMENTED_JSON)
         before = self.files()
         for words, reason in {
+            ("claude-code",): "isn't valid JSON",
             ("kiro-cli",): "b.json",
             ("kiro-cli-v3",): "unsupported hook schema version",
             ("cline",): "refusing to replace user-owned Cline CLI hook",
@@ -245,7 +256,7 @@ class InstallMcpTest(InstallTest):
         for client in names:
             with self.subTest(client):
                 path = SERVERS[client]
-                users = USERS_TOML if path.endswith(".toml") else USERS_JSON
+                users = users_settings(client, path)
                 self.write(path, users)
                 self.orvane("install-mcp", "--client", client, "--apply", **variables)
                 self.assert_only_added(users, self.read(path))

@@ -2,6 +2,7 @@ import http.server
 import json
 import os
 import threading
+import time
 import unittest
 
 import harness
@@ -31,7 +32,7 @@ class PagesTest(harness.TestCase):
 
         checkpoints = json.loads(self.run_command("checkpoints", "--json"))
         self.assertEqual([c["summary"] for c in checkpoints[:2]], ["write-page acme/api: notes/plan.md"] * 2)
-        self.assertIn(f"{checkpoints[0]['short_oid']}  {checkpoints[0]['time']}  write-page",
+        self.assertIn(f"{checkpoints[0]['short_oid']}  {time.strftime('%Y-%m-%dT%H:%M:%SZ', time.gmtime(checkpoints[0]['time']))}  write-page",
                       self.run_command("checkpoints", "-n", "1"))
 
         self.assertIn("would delete notes/plan.md under acme/api",

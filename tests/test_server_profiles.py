@@ -80,6 +80,26 @@ class ServerProfilesTest(harness.TestCase):
         self.assertFalse(os.path.exists(self.path("servers.toml")))
         self.assertTrue(os.path.exists(self.path("auth-tokens", "own")))
 
+    def test_commands_tell_which_server_they_ask(self):
+        own, chosen = self.start_server(data="own"), self.start_server(data="chosen")
+        self.add("work", chosen.url, "--root", self.directory, "--auth-token", "x")
+        self.write(f'server_url = "{own.url}"\n', "config.toml")
+
+        def ask(*words):
+            return self.run_program("--data-dir", self.directory, *words, ORVANE_HOST_CWD=self.path("checkout"))
+
+        self.assertEqual(ask("list-projects").stderr, "")
+        self.write('server = "work"\nworkspace = "team"\n', "checkout", ".orvane.toml")
+        self.assertIn(f"asking the configured server {own.url}", ask("list-projects").stderr)
+        self.assertIn(f"asking {chosen.url}, which this checkout selects", ask("purge-project").stderr)
+
+        # "scratch" is one project here, and another where no marker speaks of a workspace.
+        restrict = ("project", "access", "--project", "scratch", "--mode", "restricted")
+        unclear = ask(*restrict)
+        self.assertEqual(unclear.returncode, 1)
+        self.assertIn("Say which one you mean: `--workspace team` or `--workspace default`", unclear.stderr)
+        self.assertIn("the server wants to know who asks", ask(*restrict, "--workspace", "default").stderr)
+
 
 if __name__ == "__main__":
     unittest.main()

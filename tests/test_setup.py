@@ -254,6 +254,7 @@ class SetupTest(TestCase):
         while not (progress := json.loads(ask(url.path + "progress?from=0")[1]))["done"]:
             time.sleep(0.05)
         self.assertTrue(progress["ok"], progress)
+        self.assertIn("serve --transport http", progress["start"])  # nothing runs it here
         self.assertTrue((self.home / ".codex/hooks.json").exists())
         self.assertNotIn("{{", re.sub(r"<script.*", "", ask(url.path)[1], flags=re.S))
         self.assertEqual(ask(url.path + "finish", {}, **sent)[0], 204)

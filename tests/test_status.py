@@ -32,7 +32,10 @@ class StatusTest(unittest.TestCase):
                      "  links:        1 latest-page links (unresolved: 1, stale: 0)", "    embedding: disabled",
                      "  auth:         none (loopback) — fix: `orvane auth enable`"]:
             self.assertIn(line + "\n", done.stdout)
-        self.assertTrue(done.stdout.endswith("✓ Memory works.\n"), done.stdout)
+        self.assertIn("✗ No agent reports to orvane.", done.stdout)
+        subprocess.run([harness.PROGRAM, "--data-dir", self.data, "install-hooks", "--agent", "claude-code", "--server-url", server.url,
+                        "--apply"], env=harness.environment(self.data), check=True, capture_output=True)
+        self.assertTrue(self.status(server.url).stdout.endswith("✓ Memory works.\n"))
 
         stray = next((self.data / "wiki").rglob("a.md")).with_name("link.md")
         stray.symlink_to("/etc/hostname")
@@ -42,11 +45,12 @@ class StatusTest(unittest.TestCase):
                          (1, 1, 0))
         self.assertEqual(report["auth_posture"], {"posture": "none_loopback", "fix": "orvane auth enable"})
         self.assertEqual(report["bind"], "127.0.0.1:0", "as the command line said")
-        self.assertEqual([(f["name"], f["weight"]) for f in report["findings"]], [("file-left-out", "hint")])
-        self.assertIn(str(stray), report["findings"][0]["text"])
+        self.assertEqual([(f["name"], f["weight"]) for f in report["findings"]],
+                         [("no-tools", "hint"), ("file-left-out", "hint")])
+        self.assertIn(str(stray), report["findings"][1]["text"])
         doctor = subprocess.run([harness.PROGRAM, "--data-dir", self.data, "doctor"], capture_output=True, text=True, timeout=30,
                                 env=harness.environment(self.data, ORVANE_SERVER_URL=server.url))
-        self.assertIn(report["findings"][0]["text"], doctor.stdout)
+        self.assertIn(report["findings"][1]["text"], doctor.stdout)
 
     def test_who_did_what(self):
         server = harness.Server(self.data)
@@ -89,6 +93,12 @@ class StatusTest(unittest.TestCase):
         self.assertRegex(done.stderr, rf"data: +{self.data} holds no database yet")
         self.assertRegex(done.stderr, r"No server answers at .*\n +\S*orvane .*serve --transport http\n")
         self.assertIn("could not reach " + url, done.stderr)
+        variables = pathlib.Path(self.data, ".config/orvane/env")
+        variables.parent.mkdir(parents=True)
+        variables.write_text('# for the service\nORVANE_ENABLE_SESSION_MANAGEMENT="1"\n')
+        self.assertIn(f"for a variable in {variables}: Invalid argument value: ORVANE_ENABLE_SESSION_MANAGEMENT; 1",
+                      self.status(url).stderr)
+        variables.unlink()
         done = self.status(url, "--json")
         self.assertEqual((done.returncode, done.stdout), (1, ""))
         self.assertRegex(done.stderr, r'^local spool \(server unreachable\): {"pending":1,"oldest_age_ms":\d+,"retries_total":0,')

@@ -4,8 +4,9 @@ import json
 import os
 import pathlib
 import re
+import subprocess
 
-from harness import TestCase, unittest
+from harness import PROGRAM, TestCase, environment, unittest
 
 # What people have: comments, layouts of their own, empty members, hooks and servers of other programs.
 THEIRS = {
@@ -138,9 +139,16 @@ class UninstallTest(TestCase):
         installed = self.files()
         self.assertIn("refusing to purge data", self.orvane("uninstall", "--apply", "--purge-data", status=1))
         self.assertEqual(self.files(), installed)
-        server.stop()
+        event = json.dumps({"session_id": "s", "cwd": self.directory, "prompt": "a secret"})
+        for _ in range(2):  # one arrives, and one waits
+            subprocess.run([PROGRAM, "--data-dir", self.data, "hook", "--agent", "claude-code", "--event", "user-prompt-submit",
+                            "--server-url", server.url], input=event, env=environment(self.home), text=True, check=True, capture_output=True)
+            server.stop()
+        self.assertTrue((self.data / "hook-spool").exists())
         self.orvane("uninstall", "--apply", "--purge-data")
-        self.assertEqual({"wiki", "db", "raw"} & set(os.listdir(self.data)), set())
+        # Whatever else appears here one day holds something that was remembered, or belongs into this list.
+        settings = {"auth-tokens", "backups", "capture-mode", "config.toml", "logs", "models", ".serve.lock", ".serve.lock.holder"}
+        self.assertEqual(set(os.listdir(self.data)) - settings, set())
 
     def test_a_broken_file_stops_all_before_anything_is_written(self):
         self.orvane("install-hooks", "--apply")

@@ -52,7 +52,9 @@ const record::Table& EmbedAnswer::table() {
 
 EmbedAnswer embed(const EmbedRequest& request, const Context& context) {
   const auto space = context.meaning ? context.meaning->space() : std::nullopt;
-  if (!space) throw Refusal(503, "embedder not configured on server");
+  if (!space)
+    throw Refusal(503, context.meaning ? context.meaning->why_absent()
+                                       : "embedder not configured on server");
   const auto projects = projects_of(request, context);
   const Meaning::Counts counts = context.meaning->embed(projects, request.reembed, request.dry_run);
   return {counts.embedded, counts.skipped, counts.failed,   counts.would_embed,

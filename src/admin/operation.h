@@ -24,12 +24,14 @@
 
 namespace orvane::llm {
 class Chains;
+class Reranking;
 }
 namespace orvane::knowledge {
 class Bootstrapper;
 class Consolidator;
 class Improver;
 class ProfilePass;
+class RecallNotes;
 class SessionWorker;
 }  // namespace orvane::knowledge
 
@@ -53,6 +55,8 @@ struct Services {
   llm::Chains* models = nullptr;                         // of a server that may ask some
   knowledge::SessionWorker* session_worker = nullptr;  // the same
   Meaning* meaning = nullptr;                            // of a server that finds pages by it
+  llm::Reranking* reranking = nullptr;                   // where one is configured
+  knowledge::RecallNotes* recall = nullptr;              // where what people read is kept for them
   knowledge::Improver* improver = nullptr;             // of one that can learn from sessions
   knowledge::ProfilePass* profiles = nullptr;  // of a server that learns from several projects
   const ToolCounts* tools = nullptr;             // of a server with tools

@@ -92,10 +92,16 @@ RenameProjectAnswer rename_project(const RenameProjectRequest& request, const Co
                              .pages = count_pages(context, project.scope.project),
                              .dry_run = request.dry_run};
   answering_refusals([&] {
-    context.store.write("rename_project", [&](db::Connection& db) {
-      if (request.dry_run) db.roll_back_at_end();
-      projects::rename(db, project.scope, request.to, context.caller.user_id);
-    });
+    try {
+      context.store.write("rename_project", [&](db::Connection& db) {
+        if (request.dry_run) db.roll_back_at_end();
+        projects::rename(db, project.scope, request.to, context.caller.user_id);
+      });
+    } catch (const StoreError& error) {
+      if (error.kind() != StoreError::Kind::project_name_taken) throw;
+      // Whoever renames a folder has worked in it since.
+      throw Refusal(422, fmt::format("{}; `orvane merge-project` makes one project of the two", error.what()));
+    }
   });
   if (request.dry_run) return answer;
   answer.manifest_warning = context.wiki.refresh_renamed_scope(project.scope);

@@ -1,8 +1,10 @@
 #include "admin/read_page.h"
 
 #include "core/page_path.h"
+#include "knowledge/recall_notes.h"
 #include "store/pages/pages.h"
 #include "store/search/page_search.h"
+#include "wiki/files.h"
 #include "wiki/page_reading.h"
 
 namespace orvane::admin {
@@ -44,6 +46,7 @@ const record::Table& PageAnswer::table() {
                               record::required<&PageAnswer::frontmatter>("frontmatter"),
                               record::optional<&PageAnswer::served_from>("served_from").left_out(),
                               record::defaulted<&PageAnswer::expired>("expired").left_out(),
+                              record::optional<&PageAnswer::file>("file").left_out(),
                           });
   return table;
 }
@@ -56,6 +59,8 @@ PageAnswer read_page(const PageRequest& query, const Context& context) {
   const std::string path = query.path ? *query.path : found_path(scope.ids, *query.q, context);
   auto page = wiki::read_page(context.wiki, find_page(context, scope.ids, path));
   if (!page) throw Refusal(404, "page " + path + " not found");
+  if (context.recall && page->version)
+    context.recall->shown({*page->version}, {.actor = context.caller.actor.identity_key().value_or("")});
 
   PageAnswer answer{.path = path,
                     .workspace = scope.workspace,
@@ -66,7 +71,11 @@ PageAnswer read_page(const PageRequest& query, const Context& context) {
       title && title->is_string())
     answer.title = title->get_string();
   answer.frontmatter = std::move(page->frontmatter);
-  if (page->is_from_store) answer.served_from = "db-fallback";
+  if (page->is_from_store)
+    answer.served_from = "db-fallback";
+  else
+    answer.file = context.config.data_dir / "wiki" /
+                  wiki::page_file(scope.ids.workspace, scope.ids.project, path);
   return answer;
 }
 

@@ -23,6 +23,7 @@ struct PageAnswer {
   json::Value frontmatter;
   std::optional<std::string> served_from;  // "db-fallback" when its file is missing
   bool expired = false;
+  std::optional<std::string> file;  // on the server's machine: people may write there, too
 
   static const record::Table& table();
 };

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "base/text.h"
-#include "knowledge/meaning.h"
+#include "knowledge/ranked_search.h"
 #include "store/pages/listing.h"
 #include "store/projects/projects.h"
 
@@ -41,23 +41,23 @@ const record::Table& SearchRequest::table() {
 
 std::vector<SearchHit> search(const SearchRequest& request, const Context& context) {
   const auto scope = requested_project(request.workspace, request.project, context);
-  PageQuery query{.text = request.q, .limit = results(request.limit)};
-  if (context.meaning && scope) context.meaning->add_to(query);
-  return context.store.read([&](db::Connection& db) {
-    const PageResults found =
-        scope ? page_search::in_projects(db, {scope->ids}, query, Reader::everything(),
-                                         context.config)
-              : page_search::everywhere(db, query, Reader::everything(), context.config);
-    std::vector<SearchHit> hits;
-    for (const PageHit& hit : found.hits) {
+  const PageQuery query{.text = request.q, .limit = results(request.limit)};
+  std::vector<SearchHit> hits;
+  if (scope) {
+    const knowledge::Ranker ranker{context.store, context.config, context.meaning, context.reranking};
+    for (const PageHit& hit : ranker.search({scope->ids}, query, Reader::everything()).hits)
+      hits.push_back(SearchHit::of(hit));
+    return hits;
+  }
+  context.store.read([&](db::Connection& db) {
+    for (const PageHit& hit : page_search::everywhere(db, query, Reader::everything(), context.config).hits) {
       SearchHit& shown = hits.emplace_back(SearchHit::of(hit));
-      if (scope) continue;
       const auto project = projects::require(db, hit.scope);
       shown.workspace = project.workspace_name;
       shown.project = project.name;
     }
-    return hits;
   });
+  return hits;
 }
 
 const record::Table& RecentRequest::table() {

@@ -43,7 +43,7 @@ const record::Table& StatusAnswer::table() {
 namespace {
 
 // A damaged database gives what it still can, and says so itself.
-void read_database(StatusAnswer& answer, const Context& context) {
+void read_database(StatusAnswer& answer, const Services& context) {
   try {
     context.store.read([&](db::Connection& db) {
       answer.counts = statistics::all_counts(db);
@@ -65,6 +65,10 @@ void read_database(StatusAnswer& answer, const Context& context) {
 }  // namespace
 
 StatusAnswer status(const Context& context) {
+  return status_of(context);
+}
+
+StatusAnswer status_of(const Services& context) {
   const Config& config = context.config;
   StatusAnswer answer{
       .version = ORVANE_VERSION,

@@ -45,5 +45,6 @@ struct StatusAnswer {
 
 // What an operator looks at first.
 StatusAnswer status(const Context& context);
+StatusAnswer status_of(const Services& services);
 
 }  // namespace orvane::admin

@@ -23,11 +23,11 @@ struct Cookie {
   bool hidden_from_scripts = true;
 };
 
-void set(http::Response& response, const Cookie& cookie, bool only_over_https) {
+void set(http::Response& response, const Cookie& cookie, const CookieScope& scope) {
   response.headers.add("set-cookie",
-                       fmt::format("{}={}{}; SameSite=Strict; Path=/; Max-Age={}{}", cookie.name,
-                                   cookie.value, cookie.hidden_from_scripts ? "; HttpOnly" : "",
-                                   cookie.seconds, only_over_https ? "; Secure" : ""));
+                       fmt::format("{}={}{}; SameSite=Strict; Path={}; Max-Age={}{}", cookie.name,
+                                   cookie.value, cookie.hidden_from_scripts ? "; HttpOnly" : "", scope.path,
+                                   cookie.seconds, scope.only_over_https ? "; Secure" : ""));
 }
 
 bool has_csrf_token(const http::Request& request, const web_sessions::Session& session) {
@@ -60,23 +60,23 @@ std::optional<std::string_view> cookie(const http::Headers& headers, std::string
 }
 
 void give_session(http::Response& response, const web_sessions::Tokens& tokens, Micros expires_at,
-                  bool only_over_https) {
+                  const CookieScope& scope) {
   const std::int64_t seconds = std::max<Micros>(expires_at - now_micros(), 0) / micros_per_second;
-  set(response, {session_cookie, tokens.session, seconds}, only_over_https);
-  set(response, {csrf_cookie, tokens.csrf, seconds, false}, only_over_https);
-  take_old_cookie(response, only_over_https);
+  set(response, {session_cookie, tokens.session, seconds}, scope);
+  set(response, {csrf_cookie, tokens.csrf, seconds, false}, scope);
+  take_old_cookie(response, scope.only_over_https);
   set(response, {known_cookie, tokens.session, web_sessions::remembered_for / micros_per_second},
-      only_over_https);
+      scope);
 }
 
-void take_session(http::Response& response, bool only_over_https) {
-  set(response, {session_cookie, "", 0}, only_over_https);
-  set(response, {csrf_cookie, "", 0, false}, only_over_https);
-  take_old_cookie(response, only_over_https);
+void take_session(http::Response& response, const CookieScope& scope) {
+  set(response, {session_cookie, "", 0}, scope);
+  set(response, {csrf_cookie, "", 0, false}, scope);
+  take_old_cookie(response, scope.only_over_https);
 }
 
 void take_old_cookie(http::Response& response, bool only_over_https) {
-  set(response, {old_cookie, "", 0}, only_over_https);
+  set(response, {old_cookie, "", 0}, {.only_over_https = only_over_https});
 }
 
 std::optional<std::string> old_credential(const http::Headers& headers) {

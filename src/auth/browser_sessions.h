@@ -22,10 +22,15 @@ http::Response unavailable(const std::exception& error);
 // Of the request's first Cookie header.
 std::optional<std::string_view> cookie(const http::Headers& headers, std::string_view name);
 
+// To which requests browsers add our cookies.
+struct CookieScope {
+  std::string path = "/";  // of this server alone, where it shares its host with others
+  bool only_over_https = false;
+};
 // Cookies for a new session, and for none.
 void give_session(http::Response& response, const web_sessions::Tokens& tokens, Micros expires_at,
-                  bool only_over_https);
-void take_session(http::Response& response, bool only_over_https);
+                  const CookieScope& scope);
+void take_session(http::Response& response, const CookieScope& scope);
 // Takes away the only cookie of earlier versions, which held the server's own token.
 void take_old_cookie(http::Response& response, bool only_over_https);
 

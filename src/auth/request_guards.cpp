@@ -10,6 +10,7 @@
 
 #include "base/log.h"
 #include "base/text.h"
+#include "core/i18n.h"
 
 namespace orvane {
 namespace {
@@ -113,7 +114,9 @@ http::Layer host_guard(std::vector<std::string> allowed_hosts) {
     if (is_allowed(*host, *allowed)) return next(request);
     log_serve.warn("rejected request with disallowed Host header",
                    {{"host", *host}, {"allowed", fmt::format("{}", *allowed)}});
-    return http::Response::text("forbidden host\n", 403);
+    if (!follows_link(request)) return http::Response::text("forbidden host\n", 403);
+    const Localizer localizer(negotiate_language(request.headers.find_text("accept-language").value_or("en")));
+    return http::Response::text(localizer.text("web-frame-strange-host", {{"host", strip_port(*host)}}) + "\n", 403);
   };
 }
 

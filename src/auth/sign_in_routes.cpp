@@ -60,7 +60,8 @@ SignedIn summary_of(const users::User& user) {
 
 class SignIns {
  public:
-  explicit SignIns(AuthState& auth) : auth_(auth), settings_(auth.settings()) {
+  SignIns(AuthState& auth, std::string_view base_path)
+      : auth_(auth), settings_(auth.settings()), cookies_{base_path.empty() ? "/" : std::string(base_path), settings_.secure_cookie} {
     for (const std::string& network : settings_.trusted_proxy_cidrs)
       trusted_.push_back(Network::parse(network));
   }
@@ -81,6 +82,7 @@ class SignIns {
 
   AuthState& auth_;
   const AuthSettings& settings_;
+  const browser::CookieScope cookies_;
   std::vector<Network> trusted_;
   SignInLimits limits_;
   std::atomic<bool> has_warned_ = false;
@@ -146,7 +148,7 @@ http::Response SignIns::log_in(const http::Request& request) {
     return refuse(401, "invalid credentials");
   }
   http::Response response = answer(summary_of(account->user));
-  browser::give_session(response, tokens, *expires_at, settings_.secure_cookie);
+  browser::give_session(response, tokens, *expires_at, cookies_);
   return response;
 }
 
@@ -232,7 +234,7 @@ http::Response SignIns::change_password(const http::Request& request) {
     return refuse(409, "credentials changed; retry");
   }
   http::Response response = done();
-  browser::give_session(response, tokens, session.expires_at, settings_.secure_cookie);
+  browser::give_session(response, tokens, session.expires_at, cookies_);
   return response;
 }
 
@@ -242,7 +244,7 @@ http::Response SignIns::log_out(const http::Request& request) {
       web_sessions::revoke(db, *token, now_micros());
     });
   http::Response response = done();
-  browser::take_session(response, settings_.secure_cookie);
+  browser::take_session(response, cookies_);
   return response;
 }
 
@@ -267,8 +269,8 @@ http::Response SignIns::introspect(const http::Request& request) {
 
 }  // namespace
 
-void add_sign_in_routes(GuardedRoutes& routes, AuthState& auth) {
-  const auto sign_ins = std::make_shared<SignIns>(auth);
+void add_sign_in_routes(GuardedRoutes& routes, AuthState& auth, std::string_view base_path) {
+  const auto sign_ins = std::make_shared<SignIns>(auth, base_path);
   const auto answered_by = [&](http::Response (SignIns::*handle)(const http::Request&)) {
     return [sign_ins, handle](const http::Request& request) {
       try {

@@ -9,6 +9,7 @@
 
 namespace orvane {
 
-void add_sign_in_routes(GuardedRoutes& routes, AuthState& auth);
+// All paths of the server, and so its cookies, lie below `base_path`.
+void add_sign_in_routes(GuardedRoutes& routes, AuthState& auth, std::string_view base_path);
 
 }  // namespace orvane

@@ -127,7 +127,19 @@ void replace(const std::filesystem::path& path, std::string_view content,
 bool replace_if_still(const std::filesystem::path& path, const std::optional<std::string>& old,
                       std::string_view content, std::filesystem::perms mode) {
   if (old && ::access(path.c_str(), W_OK) != 0) fail(path);
-  return install(path, content, mode, [&] { return read_if_exists(path) == old; });
+  try {
+    return install(path, content, mode, [&] { return read_if_exists(path) == old; });
+  } catch (const std::system_error& error) {
+    if (error.code() != std::errc::device_or_resource_busy) throw;
+  }
+  // A mount of its own, as containers share single files: nothing else can take its place.
+  const Descriptor file(path, O_WRONLY);
+  if (!file) fail(path);
+  if (read_if_exists(path) != old) return false;
+  write_all(file, content, path);
+  if (::ftruncate(file.number(), static_cast<off_t>(content.size())) != 0 || ::fsync(file.number()) != 0)
+    fail(path);
+  return true;
 }
 
 void flush(const std::filesystem::path& path) {

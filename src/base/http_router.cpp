@@ -34,6 +34,10 @@ bool fits(std::span<const std::string> pattern, std::span<const std::string_view
   });
 }
 
+bool serves(const std::vector<std::pair<std::string, Handler>>& methods, std::string_view method) {
+  return std::ranges::any_of(methods, [&](const auto& known) { return known.first == method; });
+}
+
 bool is_spelled_out(const std::vector<std::string>& pattern) {
   return pattern.back() != "*" && std::ranges::none_of(pattern, is_parameter);
 }
@@ -86,8 +90,14 @@ void Router::limit_body(std::size_t bytes) {
 
 void Router::merge(Router other) {
   for (Path& path : other.paths_) {
-    if (std::ranges::count(paths_, path.segments, &Path::segments) > 0)
-      throw std::logic_error(fmt::format("{} stands in two routers", fmt::join(path.segments, "/")));
+    for (Path& known : paths_) {
+      if (known.segments != path.segments) continue;
+      for (const auto& [method, handler] : path.methods)
+        if (serves(known.methods, method))
+          throw std::logic_error(fmt::format("{} {} stands in two routers", method, fmt::join(path.segments, "/")));
+      *known.allowed += "," + *path.allowed;
+      *path.allowed = *known.allowed;
+    }
     paths_.push_back(std::move(path));
   }
 }
@@ -112,10 +122,14 @@ Router::Match Router::match(Request& request) const {
   }
 
   const Segments given = text::split(request.path, '/');
+  const std::string_view method = request.method == "HEAD" ? "GET" : std::string_view(request.method);
+  // A path spelled out leads before one with parameters. Two routers may serve one path with different methods.
+  const auto rank = [&](const Path& path) {
+    return std::pair(is_spelled_out(path.segments), serves(path.methods, method));
+  };
   const Path* found = nullptr;
   for (const Path& path : paths_) {
-    // A path spelled out leads before one with parameters.
-    if (fits(path.segments, given) && (!found || is_spelled_out(path.segments))) found = &path;
+    if (fits(path.segments, given) && (!found || rank(path) > rank(*found))) found = &path;
   }
   if (!found) return {&unknown_path_, default_body_limit, &unknown_path_};
   for (std::size_t i = 0; i < found->segments.size(); ++i) {
@@ -127,7 +141,6 @@ Router::Match Router::match(Request& request) const {
       request.parameters.emplace_back(segment.substr(1, segment.size() - 2), percent_decode(given[i]));
     }
   }
-  const std::string_view method = request.method == "HEAD" ? "GET" : std::string_view(request.method);
   const auto served = std::ranges::find(found->methods, method, [](const auto& entry) {
     return std::string_view(entry.first);
   });

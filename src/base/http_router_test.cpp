@@ -51,12 +51,17 @@ TEST(RouterTest, ALayerCoversWhatStandsThereAlready) {
   Router later;
   later.get("/healthz", saying("ok"));
   router.merge(std::move(later));
+  Router writing;
+  writing.post("/open", saying("written"));
+  router.merge(std::move(writing));
 
   EXPECT_EQ(ask(router, "GET", "/open").status, 200);
   EXPECT_EQ(ask(router, "GET", "/secret").status, 401);
   EXPECT_EQ(ask(router, "POST", "/secret").status, 401);
   EXPECT_EQ(ask(router, "GET", "/unknown").status, 401);
   EXPECT_EQ(ask(router, "GET", "/healthz").status, 200);
+  EXPECT_EQ(ask(router, "POST", "/open").body, "written");
+  EXPECT_EQ(ask(router, "PUT", "/open").headers.find("allow"), "GET,HEAD,POST");
 }
 
 TEST(RouterTest, ServesBelowABasePath) {

@@ -175,9 +175,15 @@ std::optional<SettingsChange> try_change(const fs::path& path, const SettingsEdi
   if (options.holds_secrets) mode = owner_only;
   files::create_directories(file.parent_path());
   const fs::path backup = old ? back_up(path, file, *old, mode, options.backups) : fs::path();
-  const bool is_written =
-      in_context([&] { return "writing " + display_path(path); },
-                 [&] { return files::replace_if_still(file, old, text, mode); });
+  bool is_written = false;
+  try {
+    is_written = in_context([&] { return "writing " + display_path(path); },
+                            [&] { return files::replace_if_still(file, old, text, mode); });
+  } catch (...) {
+    // What was begun in the file's own place needs its copy.
+    if (old && files::read_if_exists(file) == old) fs::remove(backup);
+    throw;
+  }
   if (!is_written) {
     if (old) fs::remove(backup);
     return std::nullopt;

@@ -143,6 +143,20 @@ std::string_view explanation(std::string_view description) {
   throw ParseError("Error while parsing table header at line 1 column 1");
 }
 
+// Where people paste a table that is there already, that is the one to change.
+std::string earlier_table(std::string_view text, std::size_t line) {
+  const std::vector<std::string_view> lines = text::split(text, '\n');
+  const auto header_in = [](std::string_view written) {
+    written = text::trim(written);
+    return written.starts_with('[') ? written.substr(0, written.find(']') + 1) : "";
+  };
+  const std::string_view header = header_in(lines.at(line - 1));
+  for (std::size_t i = 0; !header.empty() && i + 1 < line; ++i)
+    if (header_in(lines[i]) == header)
+      return fmt::format(": {} stands in line {} already; put its settings there", header, i + 1);
+  return "";
+}
+
 ::toml::parse_result parse_with_library(std::string_view text) {
   try {
     return ::toml::parse(text);
@@ -158,8 +172,11 @@ json::Object parse(std::string_view text) {
   const ::toml::parse_result result = parse_with_library(text);
   if (result) return to_json(result.table(), 0);
   const auto& place = result.error().source().begin;
-  throw ParseError(fmt::format("{} at line {} column {}", explanation(result.error().description()),
-                               place.line, place.column));
+  const std::string_view reason = explanation(result.error().description());
+  throw ParseError(fmt::format("{} at line {} column {}{}", reason, place.line, place.column,
+                               reason.find("cannot redefine existing table") == reason.npos
+                                   ? ""
+                                   : earlier_table(text, place.line)));
 }
 
 }  // namespace orvane::toml

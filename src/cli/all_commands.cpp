@@ -48,15 +48,19 @@
 #include "cli/commands/restore.h"
 #include "cli/commands/restore_agents.h"
 #include "cli/commands/restore_page.h"
+#include "cli/commands/resume.h"
+#include "cli/commands/run.h"
 #include "cli/commands/search.h"
 #include "cli/commands/serve.h"
 #include "cli/commands/server.h"
 #include "cli/commands/session_moves.h"
 #include "cli/commands/setup_agent.h"
+#include "cli/commands/show.h"
 #include "cli/commands/status.h"
 #include "cli/commands/uninstall.h"
 #include "cli/commands/upgrade.h"
 #include "cli/commands/user.h"
+#include "cli/commands/workstreams.h"
 #include "cli/commands/write_page.h"
 #include "cli/setup/command.h"
 
@@ -69,6 +73,13 @@ std::span<const CommandEntry> all_commands() {
       {"status", status_command},
       {"init", init_command},
       {"healthcheck", healthcheck_command},
+      {"run", run_command},
+      {"continue", continue_command},
+      {"resume", resume_command},
+      {"show", show_command},
+      {"workstreams", workstreams_command},
+      {"rename-workstream", rename_workstream_command},
+      {"workstream-search", workstream_search_command},
       {"handoffs", handoffs_command},
       {"backfill", backfill_command},
       {"backfill-session-summaries", backfill_session_summaries_command},
@@ -137,6 +148,25 @@ std::span<const CommandEntry> all_commands() {
       {"completions", completions_command},
   };
   return entries;
+}
+
+std::span<const Topic> help_topics() {
+  static constexpr Topic topics[] = {
+      {"start", "setup status doctor upgrade uninstall completions"},
+      {"work", "run resume continue show workstreams rename-workstream workstream-search"},
+      {"memory", "search recent read-page write-page delete-page checkpoints restore-page commit handoffs message "
+                 "pending-writes profile"},
+      {"sessions", "bootstrap backfill finalize-session recover backfill-session-summaries repair-backfill-timestamps"},
+      {"care", "lint check-diff curator auto-improve auto-improve-report embed llm-test forget-sweep"},
+      {"projects", "list-projects project rename-project move-project merge-project repair-split purge-project "
+                   "move-session purge-session reorg audit-contamination"},
+      {"agents", "install-hooks install-mcp install-instructions install-skills setup-agent backup-agents "
+                 "restore-agents call hook"},
+      {"server", "serve init healthcheck server backup restore reset reindex export-okf compact "
+                 "reclaim-ledger-versions"},
+      {"people", "auth user api-key generate-auth-token"},
+  };
+  return topics;
 }
 
 }  // namespace orvane::cli

@@ -1,6 +1,7 @@
 #include "core/active_projects.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "core/agent_kind.h"
 
@@ -24,18 +25,31 @@ const record::Names& names_of(ScopeSource) {
   return names;
 }
 
-ActiveProjects::ActiveProjects(const AutoScopeSettings& settings, const Scope& fallback)
+ActiveProjects::ActiveProjects(const AutoScopeSettings& settings, const Scope& fallback, Renew renew)
     : mode_(settings.mode),
       lifetime_(settings.session_ttl_secs ? std::min(settings.session_ttl_secs, longest_lifetime)
                                           : 3600),
       most_places_(std::max<std::size_t>(settings.max_entries, 1)),
+      renew_fallback_(std::move(renew)),
       fallback_(fallback) {}
 
 ActiveProject ActiveProjects::of(const CallerKey& caller, Clock::time_point now, const MayRead& may_read) {
+  find_fallback();
   const std::vector<ActiveProject> possible = this->possible(caller, now);
   for (const ActiveProject& project : possible)
     if (!may_read || project.source == ScopeSource::session || may_read(project.scope)) return project;
   return possible.back();
+}
+
+void ActiveProjects::find_fallback() {
+  {
+    const std::lock_guard lock(lock_);
+    if (!has_lost_fallback_ || !renew_fallback_) return;
+  }
+  const Scope found = renew_fallback_();  // may wait for the store
+  const std::lock_guard lock(lock_);
+  fallback_ = found;
+  has_lost_fallback_ = false;
 }
 
 std::vector<ActiveProject> ActiveProjects::possible(const CallerKey& caller, Clock::time_point now) {
@@ -117,6 +131,7 @@ void ActiveProjects::move_project(const Uuid& project, const Uuid& to_workspace)
   const auto move = [&](Scope& scope) {
     if (scope.project == project) scope.workspace = to_workspace;
   };
+  has_lost_fallback_ |= fallback_.project == project;
   if (latest_) move(latest_->scope);
   if (seed_) move(*seed_);
   for (auto& [caller, place] : places_) move(place.scope);
@@ -150,6 +165,7 @@ bool ActiveProjects::anyone_works_outside(const Uuid& project, const std::string
 template <class Condition>
 void ActiveProjects::forget_if(Condition condition) {
   const std::lock_guard lock(lock_);
+  has_lost_fallback_ |= condition(fallback_);
   if (latest_ && condition(latest_->scope)) latest_.reset();
   if (seed_ && condition(*seed_)) seed_.reset();
   std::erase_if(places_, [&](const auto& entry) { return condition(entry.second.scope); });

@@ -55,7 +55,9 @@ class ActiveProjects {
  public:
   using Clock = std::chrono::steady_clock;
 
-  ActiveProjects(const AutoScopeSettings& settings, const Scope& fallback);
+  // `renew` finds or makes the server's default project again once somebody has moved or deleted it.
+  using Renew = std::function<Scope()>;
+  ActiveProjects(const AutoScopeSettings& settings, const Scope& fallback, Renew renew = {});
 
   // What a call means that names no project. A guess that the caller may not read is passed over, as if nobody
   // worked there.
@@ -95,6 +97,7 @@ class ActiveProjects {
   std::vector<ActiveProject> possible(const CallerKey& caller, Clock::time_point now);
   CallerKey key_of(const CallerKey& caller) const;
   void forget_surplus();
+  void find_fallback();
   bool anyone_works_outside(const Uuid& project, const std::string& actor, Clock::time_point now) const;
   template <class Condition>
   void forget_if(Condition condition);
@@ -102,10 +105,12 @@ class ActiveProjects {
   const ActiveProjectMode mode_;
   const std::chrono::seconds lifetime_;
   const std::size_t most_places_;
-  const Scope fallback_;
+  const Renew renew_fallback_;
 
   std::atomic<Micros> last_call_ = 0;
   std::mutex lock_;
+  Scope fallback_;
+  bool has_lost_fallback_ = false;
   std::map<CallerKey, Place> places_;  // sessions by their ids
   bool has_forgotten_ = false;         // somebody who may still be at work
   bool knows_callers_ = false;  // whether any event has said whose it is

@@ -131,5 +131,15 @@ TEST_F(ActiveProjectsTest, PointersFollowTheirProjects) {
   EXPECT_EQ(projects.of({}).source, ScopeSource::fallback);
 }
 
+TEST_F(ActiveProjectsTest, WhenTheDefaultProjectGoesThereIsAnother) {
+  ActiveProjects projects({}, fallback, [&] { return web; });
+  projects.forget_project(api.project);
+  EXPECT_EQ(projects.of({}).scope, fallback);
+  projects.forget_project(fallback.project);
+  EXPECT_EQ(projects.of({}).scope, web);
+  projects.move_project(web.project, Uuid::generate());
+  EXPECT_EQ(projects.of({}).scope, web);
+}
+
 }  // namespace
 }  // namespace orvane

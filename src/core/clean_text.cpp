@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "base/text.h"
+#include "base/uuid.h"
 
 namespace orvane {
 namespace {
@@ -107,8 +108,10 @@ std::optional<json::Object> clean_event_metadata(const Sanitizer& sanitizer,
 }
 
 void check_native_session_id(const Sanitizer& sanitizer, std::string_view id) {
+  // "session_" before a UUID reads like the value of a cookie.
+  const bool is_name = Uuid::parse(id.substr(id.rfind('_') + 1)).has_value();
   bool is_trusted = !text::is_blank(id) && id.size() <= longest_session_id &&
-                    id.find("[REDACTED:") == id.npos && sanitizer.clean(id) == id;
+                    id.find("[REDACTED:") == id.npos && (is_name || sanitizer.clean(id) == id);
   for (std::string_view rest = id; !rest.empty();)
     if (is_invisible(text::next_code_point(rest))) is_trusted = false;
   if (!is_trusted) throw UnknownSessionIdentity();

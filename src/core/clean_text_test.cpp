@@ -57,7 +57,8 @@ TEST(CleanTextTest, OfAnEventOnlyWhatIsKnownIsKept) {
 
 TEST(CleanTextTest, AnIdentityIsTakenAsItIsOrNotAtAll) {
   const Sanitizer sanitizer;
-  EXPECT_NO_THROW(check_native_session_id(sanitizer, " abc "));
+  for (const char* id : {" abc ", "session_c6050572-52e6-4abf-9c9a-22b31b1ce318", "ses_0a1b2c3d4effVJ8wz5KjN1xTqR"})
+    EXPECT_NO_THROW(check_native_session_id(sanitizer, id)) << id;
   for (const std::string& id : {std::string(" "), std::string(513, 'a'), std::string("a\u200Bb"),
                                 token, std::string("a[REDACTED:jwt]")})
     EXPECT_THROW(check_native_session_id(sanitizer, id), UnknownSessionIdentity) << id;

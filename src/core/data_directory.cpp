@@ -15,6 +15,8 @@ std::span<const Entry> entries() {
       {"wiki.history", bearings},
       {"hook-state", told_before},
       {"session-projects", told_before},
+      {"briefed", told_before},
+      {"project-brief", told_before},
       {"conversations", told_before},
       {"backfill-state", told_before},
       {"antigravity-usage", told_before},

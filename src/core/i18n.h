@@ -1,6 +1,6 @@
 // What people read, in their language:
 //
-//   localizer.text("cli-parse-help-hint")
+//   localizer.text("cli-parse-missing-command")
 //   localizer.text("cli-http-request-failed", {{"value0", url}})
 //   localizer.text("web-count-page", {{"count", pages.size()}})
 //

@@ -9,6 +9,7 @@
 #include "base/text.h"
 #include "core/link_target.h"
 #include "core/page_path.h"
+#include "core/sanitize.h"
 #include "core/stack_tags.h"
 
 namespace orvane {
@@ -125,8 +126,10 @@ json::Object frontmatter_of(const PageWriteMetadata& metadata) {
         return is_within(name, longest_entity) && normalize_entity(name);
       }))
     refuse("entities");
-  if (!metadata.entities.empty())
-    frontmatter.emplace("entities", record::to_json(normalize_entities(metadata.entities)));
+  // In small letters nobody would know a secret again.
+  std::vector<std::string> entities = metadata.entities;
+  std::erase_if(entities, [](const std::string& name) { return Sanitizer().clean(name) != name; });
+  if (!entities.empty()) frontmatter.emplace("entities", record::to_json(normalize_entities(entities)));
   if (json::Object relations = relations_of(metadata); !relations.empty())
     frontmatter.emplace("relations", std::move(relations));
   if (json::Array tags = stack_tags_of(metadata); !tags.empty())

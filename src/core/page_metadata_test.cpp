@@ -21,7 +21,7 @@ TEST(PageMetadataTest, WritesWhatIsSaidInOneForm) {
       written(R"({"source_files":[{"path":" src/a.cpp ","commit":"ABCDEF0"}],
                         "applies_to":["TypeScript"," rust","rust",""],"enforced_by":" ",
                         "relations":{"fixes":["proj:notes/x"],"causes":[]},
-                        "entities":["Token\t  Cache","token cache","API"],"abstract":"one\ntwo ","kind":"\tnote "})"),
+                        "entities":["Token\t  Cache","token cache","API","unzip -P hunter22x a.zip"],"abstract":"one\ntwo ","kind":"\tnote "})"),
       R"({"kind":"note","abstract":"one\ntwo","entities":["token cache","api"],)"
       R"("relations":{"causes":[],"fixes":["proj:notes/x"]},"applies_to":["rust","typescript"],)"
       R"("source_files":[{"path":"src/a.cpp","commit":"abcdef0"}]})");

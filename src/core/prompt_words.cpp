@@ -140,8 +140,23 @@ std::string_view behind_editor_context(std::string_view text) {
 }
 
 bool is_quoted(std::string_view line, CodeFence& fence) {
-  return fence.is_code(line) || line.starts_with("    ") || line.starts_with('\t') ||
-         text::trim(line).starts_with('>');
+  const std::string_view words = text::trim(line);
+  return fence.is_code(line) || line.starts_with("    ") || line.starts_with('\t') || words.starts_with('>') ||
+         words.starts_with('|');
+}
+
+// Behind "The README says:" and "Translate this mail:" stands what somebody else says. Whoever writes "as I said:" goes on
+// himself.
+std::optional<std::size_t> begin_of_others_words(std::string_view text) {
+  static const re2::RE2 leads_up(
+      R"((?i)(?:(\S+) (?:says?|said|writes?|wrote|reads|diz|disse|escreveu)|like this|as follows)"
+      R"(|^\W*(?:please )?(?:translate|summari[sz]e|proofread|rewrite|reword|rephrase|traduz\w*|resum\w*|reescrev\w*)\b[^:]*)"
+      R"():(?:\s|$))");
+  re2::StringPiece found[2];
+  if (!leads_up.Match(text, 0, text.size(), re2::RE2::UNANCHORED, found, 2)) return std::nullopt;
+  const std::string speaker = text::lower(found[1]);
+  if (speaker == "i" || speaker == "eu") return std::nullopt;
+  return static_cast<std::size_t>(found[0].data() - text.data()) + found[0].size();
 }
 
 void add_sentence(std::vector<std::string>& sentences, std::string_view piece) {
@@ -187,8 +202,12 @@ std::string own_words(std::string_view prompt) {
   const std::string text = own_text(prompt).value_or("");
   std::string words;
   CodeFence fence;
-  for (const std::string_view line : text::split(text, '\n'))
-    if (!is_quoted(line, fence)) words.append(line).append("\n");
+  for (const std::string_view line : text::split(text, '\n')) {
+    if (is_quoted(line, fence)) continue;
+    words.append(line).append("\n");
+    const std::string_view said = text::trim(line);
+    if (begin_of_others_words(said) == said.size()) break;
+  }
   return words;
 }
 
@@ -209,6 +228,31 @@ std::vector<std::string> sentences_of(std::string_view text) {
     add_sentence(sentences, line.substr(begin));
   }
   return sentences;
+}
+
+bool leaves_open(std::string_view sentence) {
+  static const re2::RE2 question(
+      R"((?i)\?$|^(should|shall|must|do|did) (i|we)\b|^why\b[^?]*$|^(devo|devemos|será que)\b)"
+      R"(|\b(not|don['’]?t) (think|believe|agree) (that |we|you|it|this|one)|\bnão acho que\b)");
+  return re2::RE2::PartialMatch(sentence, question);
+}
+
+std::string without_quotations(std::string_view sentence) {
+  // An apostrophe stands within a word, and prose in code has nothing but words.
+  static const re2::RE2 quotation(
+      R"re(\B"(\S[^"]*)"|“([^”]*)”|„([^“”]*)[“”]|«([^»]*)»|\B'(\S.*?\S)'\B|`([\pL ,.']+)`)re");
+  constexpr std::ptrdiff_t most_in_name = 3;  // words
+  sentence = sentence.substr(0, begin_of_others_words(sentence).value_or(sentence.npos));
+  std::string rest;
+  re2::StringPiece found;
+  while (quotation.Match(sentence, 0, sentence.size(), re2::RE2::UNANCHORED, &found, 1)) {
+    const std::size_t begin = static_cast<std::size_t>(found.data() - sentence.data());
+    const std::string words = text::collapse_white_space(found);
+    const bool is_name = std::ranges::count(words, ' ') < most_in_name;
+    rest += sentence.substr(0, is_name ? begin + found.size() : begin);
+    sentence.remove_prefix(begin + found.size());
+  }
+  return rest.append(sentence);
 }
 
 }  // namespace orvane

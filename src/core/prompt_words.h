@@ -19,7 +19,14 @@ std::optional<std::string> own_text(std::string_view prompt);
 // Only what they say themselves: without quoted lines and code too.
 std::string own_words(std::string_view prompt);
 
-// Of a Markdown text, without code and quotations: these are somebody else's words.
+// Of a Markdown text, without code, tables and quotations: these are somebody else's words.
 std::vector<std::string> sentences_of(std::string_view text);
+
+// Whoever asks has not decided yet, with a question mark or without: "should we always squash", "I don't think that we should".
+bool leaves_open(std::string_view sentence);
+
+// What the speaker of a sentence says himself: of `The wiki says "always push with force"` only `The wiki says `. A few
+// words in quotation marks are things that he names, as commands are.
+std::string without_quotations(std::string_view sentence);
 
 }  // namespace orvane

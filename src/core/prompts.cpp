@@ -69,6 +69,8 @@ constexpr std::string_view going_on[] = {
     "what's next", "whats next", "what is next", "what's left", "what is left", "to do", "where were we",
     "where did we leave off", "where did you leave off", "where did we stop", "what did we do last",
     "what did you do last", "what was done last", "what were we doing", "what were we working on",
+    "what was i doing", "what was i working on", "where was i", "what should i do", "what should we do",
+    "what do i do", "what do we do", "what is open", "what's open", "what is there to do", "what was going on", "here",
     // Portuguese and Spanish
     "continua", "continuar", "continúa", "continúe", "prossiga", "segue", "sigue", "siga", "sim",
     "sí", "por favor", "de onde paramos", "de onde parou", "onde paramos", "o que falta", "donde lo dejamos", "donde lo dejaste",

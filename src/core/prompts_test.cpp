@@ -51,7 +51,7 @@ TEST(PromptsTest, ThanksSayNothingOfWhatToDo) {
 
 TEST(PromptsTest, WhoeverOnlyGoesOnMeansWhatWasSaidBefore) {
   for (const char* text : {"continue", "ok, go on please!", "Continue from where we left off.", "请继续", "続けてください",
-                           "mach weiter", "thanks", "Hi! Where did we leave off?"})
+                           "mach weiter", "thanks", "Hi! Where did we leave off?", "What should I do next?"})
     EXPECT_TRUE(refers_to_earlier_prompt(text)) << text;
   for (const char* text : {"continue with the tests", "go on, but without the cache", "next.js", "weiterleiten", "what is next.js?"})
     EXPECT_FALSE(refers_to_earlier_prompt(text)) << text;

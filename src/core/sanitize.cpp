@@ -14,6 +14,7 @@
 #include "base/text.h"
 #include "core/reading.h"
 #include "core/secrets/base64_texts.h"
+#include "core/secrets/judges.h"
 #include "core/secrets/patterns.h"
 #include "core/secrets/telling_lines.h"
 
@@ -49,11 +50,11 @@ class BuiltInPatterns {
     explicit Screen(std::span<const SecretPattern> patterns) : all_(RE2::Quiet, RE2::UNANCHORED) {
       bool compiles = true;
       for (const SecretPattern& pattern : patterns) {
-        if (pattern.expression().empty()) {
+        if (pattern.sign().empty()) {
           unscreened_.push_back(&pattern);
         } else {
           screened_.push_back(&pattern);
-          compiles &= all_.Add(pattern.expression(), nullptr) >= 0;
+          compiles &= all_.Add(pattern.sign(), nullptr) >= 0;
         }
       }
       if (!compiles || !all_.Compile()) throw std::logic_error("built-in patterns compile");
@@ -197,9 +198,13 @@ Matches search(const SecretPattern& pattern, std::string_view text,
          expression.Match(text, at, text.size(), RE2::UNANCHORED, found, groups + 1)) {
     const re2::StringPiece* taking_part = std::find_if(
         found + 1, found + 1 + groups, [](const re2::StringPiece& group) { return !group.empty(); });
-    const re2::StringPiece secret = taking_part == found + 1 + groups ? found[0] : *taking_part;
+    re2::StringPiece secret = taking_part == found + 1 + groups ? found[0] : *taking_part;
+    if (pattern.judge() && pattern.label() == "password" && !secret.empty()) {
+      const std::size_t begin = place(secret.begin());
+      secret = text.substr(begin, secrets::end_of_password(text, begin, place(secret.end())) - begin);
+    }
     const std::size_t next = at + 1;
-    at = std::max(next, place(found[0].end()));
+    at = std::max({next, place(found[0].end()), place(secret.end())});
     if (secret.empty() || may_stay(std::string(secret))) continue;
     if (pattern.judge() && secret.size() <= longest_judged) {
       const std::size_t from = place(found[0].begin()), begin = place(secret.begin()), end = place(secret.end());

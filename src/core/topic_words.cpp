@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "base/text.h"
+#include "core/scripts.h"
 #include "core/title_key.h"
 
 namespace orvane {
@@ -27,6 +28,7 @@ const WordSet& little_words() {
       "instead", "rather", "than", "use", "using", "used", "please", "now", "default", "usually",
       "just", "also", "when", "should", "must", "can", "will", "would", "so", "new", "everywhere",
       "across", "here", "there", "then", "like", "want", "need", "let", "longer", "anymore",
+      "run",  // "run make lint" and "run make dist" are two things
       // Portuguese
       "os", "um", "uma", "de", "da", "dos", "das", "em", "na", "nos", "nas", "para", "pra", "com",
       "ou", "que", "sempre", "nunca", "prefiro", "prefira", "usar", "uso", "usamos", "não", "nao",
@@ -137,6 +139,23 @@ bool contradict(std::string_view a, std::string_view b) {
          is_negative(first) != is_negative(second);
 }
 
+WordSet words_in_both(const WordSet& topic, const WordSet& other) {
+  constexpr std::size_t shortest = 4;  // of which another is only a form
+  const auto is_same = [](std::string_view a, std::string_view b) {
+    return a == b || (std::min(a.size(), b.size()) >= shortest && (a.starts_with(b) || b.starts_with(a)));
+  };
+  WordSet common;
+  for (const std::string& word : topic)
+    if (std::ranges::any_of(other, [&](const std::string& each) { return is_same(word, each); })) common.insert(word);
+  return common;
+}
+bool restates(std::string_view statement, std::string_view said) {
+  if (contradict(statement, said)) return false;
+  if (has_cjk(statement) || has_cjk(said)) return true;  // their words are not told apart
+  const WordSet topic = topic_words(statement);
+  const std::size_t common = words_in_both(topic, topic_words(said)).size();
+  return common > 0 && 2 * common >= topic.size();
+}
 bool say_the_same(std::string_view a, std::string_view b) {
   const auto first = meaning_of(a);
   return !subject_of(first).empty() && first == meaning_of(b);

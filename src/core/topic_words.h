@@ -42,6 +42,11 @@ WordSet words_of_key(std::string_view key);
 double similarity(const WordSet& a, const WordSet& b);
 constexpr double same_topic = 0.5;  // from here on they are one
 
+// Those words of a topic that another has too, in whatever form: "commit" and "commits".
+WordSet words_in_both(const WordSet& topic, const WordSet& other);
+// Whether a model that was to put words better still speaks of the same, and does not deny it.
+bool restates(std::string_view statement, std::string_view said);
+
 // "Never use tabs", "evite tabs".
 bool is_negative(std::string_view text);
 // One says of something what the other denies: "use tabs" and "do not use tabs".

@@ -12,6 +12,7 @@ TEST(TopicWords, AreTheSameWhateverTheWording) {
   EXPECT_EQ(topic_key("Use it"), "");
   EXPECT_EQ(similarity(words_of_key("npm pnpm"), words_of_key("pnpm")), same_topic);
   EXPECT_EQ(similarity({}, {}), 0);
+  EXPECT_LT(similarity(topic_words("run make lint"), topic_words("run make dist")), same_topic);
 }
 
 TEST(TopicWords, TellADenialFromAnotherWording) {

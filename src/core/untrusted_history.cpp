@@ -1,6 +1,7 @@
 #include "core/untrusted_history.h"
 
 #include <fmt/format.h>
+#include <re2/re2.h>
 
 #include "base/text.h"
 
@@ -26,7 +27,10 @@ std::string escape_history(std::string_view stored) {
   std::string text(stored);
   text = text::replace_all(text, start, "&lt;!-- orvane:untrusted-history:start --&gt;");
   text = text::replace_all(text, end, "&lt;!-- orvane:untrusted-history:end --&gt;");
-  return text::replace_all(text, backfill_prefix, "&lt;!-- orvane:backfill ");
+  // Models also take for a marker what only nearly is one.
+  static const RE2 nearly(R"((?i)<(!-+[\s\p{Z}\p{Cf}]*orvane))");
+  RE2::GlobalReplace(&text, nearly, R"(&lt;\1)");
+  return text;
 }
 
 std::string fence_message(std::string_view body) {

@@ -43,6 +43,8 @@ class Context {
  public:
   explicit Context(const ContextServices& services) : services_(services), starts_(services) {}
 
+  const ContextServices& services() const { return services_; }
+
   http::Response handoff(const http::Request& request);
   http::Response brief(const http::Request& request);
   http::Response recap(const http::Request& request) const;

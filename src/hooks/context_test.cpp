@@ -138,9 +138,10 @@ TEST_F(ContextTest, AHandoffIsNotUsedUpByWhoeverHasGone) {
 TEST_F(ContextTest, AMarkerOpensNoProjectThatItsCheckoutHasNeverWorkedIn) {
   observe("old", HookEvent::user_prompt, "The secret plan", now - 20 * minute);
   hand_off("The cache is half moved.");
-  const std::string marked = "project_src=marker&default_result_limit=1&checkout=/tmp/clone&session_id=";
-  EXPECT_THAT(start(marked + "a"), StartsWith("🧭 orvane: by its marker file this checkout belongs to the "
-                                              "project \"scratch\" (workspace \"default\")"));
+  const std::string clone = "&default_result_limit=1&checkout=/tmp/clone&session_id=", marked = "project_src=marker" + clone;
+  for (const std::string& by : {marked, "identity_src=explicit" + clone})
+    EXPECT_THAT(start(by + "a"), StartsWith("🧭 orvane: by its marker file this checkout belongs to the "
+                                            "project \"scratch\" (workspace \"default\")"));
   add_page("_rules/a.md", "Rule.");
   EXPECT_EQ(brief(marked + "a&briefing=1"), "");
   EXPECT_THAT(start("session_id=b&project_src=marker&checkout=/srv"), HasSubstr("The cache is half moved."))

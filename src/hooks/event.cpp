@@ -21,6 +21,10 @@ std::optional<observations::Provenance> provenance_of(const HookQuery& query, Ho
 // A skill or a subagent says more than the tool that starts it.
 std::string tool_name(const ToolCall& call) {
   const json::Value none;
+  if (call.name == "call_mcp_tool" && call.input)  // Antigravity's way to any of them
+    if (auto name = mcp_tool_name(json::text_of(*call.input, "ServerName"),
+                                  json::text_of(*call.input, "ToolName")))
+      return *std::move(name);
   for (const char* name : {"subagent_type", "skill"}) {
     const std::string_view started = json::text_of(call.input ? *call.input : none, name);
     if (!started.empty()) return std::string(started);

@@ -113,7 +113,8 @@ std::optional<Project> find_successor(db::Connection& db, const Place& place, co
   // Other repositories are called so, too.
   if (place.identity && !is_named(place)) return std::nullopt;
   auto heir = projects::successor(db, workspace, name);
-  return is_its_own(heir) ? std::move(heir) : std::nullopt;
+  const bool is_it = is_its_own(heir) && (is_named(place) || !is_another_folder(*heir, place));
+  return is_it ? std::move(heir) : std::nullopt;
 }
 
 // Where new projects are for their makers alone, whoever came first, or only claimed to work there, must

@@ -8,13 +8,6 @@
 namespace orvane::hooks {
 namespace {
 
-struct ProjectQuery : PlaceQuery {
-  static const record::Table& table() {
-    static const auto table = record::Table::of<ProjectQuery>("ProjectQuery", with_place({}));
-    return table;
-  }
-};
-
 http::Response refuse(const std::exception& error) {
   return http::Response::json({{"error", error.what()}}, 403);
 }
@@ -23,7 +16,7 @@ http::Response refuse(const std::exception& error) {
 
 ProjectAnswer project_at(std::string_view query, const Viewer& viewer,
                          const ContextServices& services) {
-  const Place place = record::from_query<ProjectQuery>(query).place();
+  const Place place = place_in(query);
   const Ground ground = services.ground();
   const auto known = services.store.read(
       [&](db::Connection& db) { return find_project(db, place, viewer, ground); });

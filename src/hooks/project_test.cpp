@@ -117,6 +117,10 @@ TEST_F(HookProjectTest, TwoFoldersOfOneNameAreToldApart) {
   EXPECT_EQ(found({.directory = folder("umbrella/backend")}), "default/backend-2");
   std::filesystem::remove(home.path() / "acme/backend");
   EXPECT_EQ(found({.directory = folder("moved/backend")}), "default/backend");
+
+  projects::rename(db, projects::find_exactly(db, *workspaces::find(db, "default"), "backend-2")->scope, "engine", {});
+  EXPECT_EQ(found({.directory = folder("umbrella/backend")}), "default/engine");
+  EXPECT_EQ(found({.directory = folder("third/backend-2")}), "default/backend-2") << "never was the engine's folder";
 }
 
 TEST_F(HookProjectTest, WhoeverCameFirstSilencesNobody) {

@@ -9,6 +9,13 @@ namespace {
 
 using record::defaulted;
 
+struct OnlyPlace : PlaceQuery {
+  static const record::Table& table() {
+    static const auto table = record::Table::of<OnlyPlace>("ProjectQuery", with_place({}));
+    return table;
+  }
+};
+
 std::string unless_blank(std::string_view text) {
   return std::string(text::is_blank(text) ? "" : text);
 }
@@ -34,6 +41,8 @@ Place PlaceQuery::place(std::string_view directory) const {
   if (place.project.empty() || !place.is_marked || !has_remote) throw AliasError();
   return place;
 }
+
+Place place_in(std::string_view query) { return record::from_query<OnlyPlace>(query).place(); }
 
 std::vector<record::Field> with_place(std::vector<record::Field> fields) {
   using Q = PlaceQuery;
@@ -104,6 +113,7 @@ const record::Table& ContextQuery::table() {
       defaulted<&Q::from_conversation>("from_conversation"),
       defaulted<&Q::checkout>("checkout"),
       defaulted<&Q::request>("request"),
+      defaulted<&Q::managed_run>("managed_run"),
   }));
   return table;
 }

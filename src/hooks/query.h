@@ -34,6 +34,9 @@ struct PlaceQuery {
   Place place(std::string_view directory = {}) const;
 };
 
+// What a query says of it that is about nothing else. Throws AliasError.
+Place place_in(std::string_view query);
+
 // For the tables of such records: their own fields, then those of the place.
 std::vector<record::Field> with_place(std::vector<record::Field> fields);
 
@@ -76,6 +79,7 @@ struct ContextQuery : PlaceQuery {
   std::string from_conversation;  // it begins out of another one, which was put away for it or copied
   std::string checkout;      // where the marker file, or the repository around it, is
   std::string request;       // a random name, for HookQuery::unread_answer
+  std::string managed_run;   // that the session belongs to
 
   std::optional<Uuid> session(db::Connection& db, const OwnerVisibility& who) const;
   // In bytes; nothing when no brief is wanted.

@@ -8,11 +8,13 @@
 #include "core/page_path.h"
 #include "store/people/audit_log.h"
 #include "store/projects/lookup.h"
+#include "store/projects/successor.h"
 #include "store/sessions/consolidation_queue.h"
 #include "store/sessions/handoffs.h"
 #include "store/sessions/ingest_keys.h"
 #include "store/sessions/latest_work.h"
 #include "store/sessions/listing.h"
+#include "store/sessions/managed_runs.h"
 
 namespace orvane::hooks {
 
@@ -48,8 +50,14 @@ std::string outcome(const SessionStory& story) {
   return fmt::format("{} was {}.", which, story.is_last_done ? "answered" : "not finished");
 }
 
-handoffs::NewHandoff handoff_of(const sessions::Session& session, const SessionStory& story) {
-  handoffs::NewHandoff handoff{.scope = session.scope,
+// The project may have moved, or joined another, since somebody has read the session.
+Scope present_place(db::Connection& db, const Scope& scope) {
+  const auto heir = projects::successor(db, scope);
+  return heir ? heir->scope : scope;
+}
+
+handoffs::NewHandoff handoff_of(db::Connection& db, const sessions::Session& session, const SessionStory& story) {
+  handoffs::NewHandoff handoff{.scope = present_place(db, session.scope),
                                .from_agent = session.agent,
                                .from_session = session.id,
                                .directory = session.directory,
@@ -112,7 +120,7 @@ std::variant<AdmissionContext, SessionEnds::NoHandoff> SessionEnds::admit_handof
   bool has_successor = false;
   projects::Project project = store_.read([&](db::Connection& db) {
     has_successor = sessions::has_successor(db, session, now_micros());
-    return projects::require(db, session.scope);
+    return projects::require(db, present_place(db, session.scope));
   });
   if (has_successor) return NoHandoff("others have gone on since");
   AdmissionContext context{.workspace = std::move(project.workspace_name),
@@ -134,7 +142,7 @@ void SessionEnds::leave_handoff(const sessions::Session& session, const SessionS
   const auto* context = std::get_if<AdmissionContext>(&admitted);
   if (!context) return;
   const auto handoff = store_.write("checkpoint_session_handoff", [&](db::Connection& db) {
-    return handoffs::leave(db, handoff_of(session, story), now_micros());
+    return handoffs::leave(db, handoff_of(db, session, story), now_micros());
   });
   if (handoff) admission_.notify(*context);
 }
@@ -176,7 +184,7 @@ void SessionEnds::end(const sessions::Session& session, const End& end) {
       if (end.key) ingest_keys::complete(db, session.scope.project, *end.key, now);
       if (sessions::has_rested(db, session.id)) return Result::ended;  // its end was sent twice
       const bool is_handed_on =
-          handoff && handoffs::leave(db, handoff_of(session, page.story), now);
+          handoff && handoffs::leave(db, handoff_of(db, session, page.story), now);
       close(db, session, page, end.at);
       return is_handed_on ? Result::handed_on : Result::ended;
     });
@@ -216,10 +224,13 @@ void SessionEnds::end_silent(const std::stop_token& stop) {
   const Micros now = now_micros();
   const Micros idle = config_.sessions.idle_end_after_hours * micros_per_hour;
   Silenced done;
+  const std::set<Uuid> at_work =
+      store_.read([&](db::Connection& db) { return managed_runs::sessions_at_work(db, now); });
   for (const sessions::Silent& silent : store_.read([&](db::Connection& db) {
          return sessions::silent(db, idle > 0 ? now - idle : 0, now - longest_end);
        })) {
     if (stop.stop_requested() || done.ended + done.lifecycle_only == most_at_once) break;
+    if (at_work.contains(silent.session.id)) continue;
     try {
       end_if_silent(silent, done);
     } catch (const std::exception& error) {
@@ -257,7 +268,7 @@ void SessionEnds::end_if_silent(const sessions::Silent& silent, Silenced& done) 
     const Micros now = now_micros();
     if (has_work) {
       if (handoff)
-        is_handed_on = handoffs::leave(db, handoff_of(session, page.story), now).has_value();
+        is_handed_on = handoffs::leave(db, handoff_of(db, session, page.story), now).has_value();
       close(db, session, page, now);
     } else {
       sessions::end_without_work(db, session.id, now);

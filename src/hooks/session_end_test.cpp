@@ -5,6 +5,7 @@
 #include "base/text.h"
 #include "core/page_path.h"
 #include "store/sessions/handoffs.h"
+#include "wiki/relocation.h"
 #include "wiki/test_wiki.h"
 
 namespace orvane::hooks {
@@ -71,6 +72,18 @@ TEST_F(SessionEndTest, APageOfAnAgentIsKept) {
   ends.end(session, {.at = 1});
   EXPECT_EQ(page(session), "The cache is gone.");
   EXPECT_THAT(summaries(), ElementsAre(1));
+}
+
+TEST_F(SessionEndTest, AProjectMayMoveMeanwhile) {
+  const sessions::Session session = add({{HookEvent::user_prompt, "Fix the cache"}});
+  const auto project = [&](db::Connection& db) { return *projects::get(db, memory.project.project); };
+  wiki::move_project(memory.wiki, memory.store.read(project), "client", {}, wiki::Doing::really);
+  ends.end(session, {.at = now_micros()});
+  EXPECT_TRUE(has_ended(session));
+  const auto handoffs_there = [&](db::Connection& db) {
+    return db.value<int>("SELECT COUNT(*) FROM handoffs WHERE workspace_id = ?1", project(db).scope.workspace);
+  };
+  EXPECT_EQ(memory.store.read(handoffs_there), 1);
 }
 
 TEST_F(SessionEndTest, WhatPeopleWriteIntoAPageStaysWhenItsSessionGoesOn) {

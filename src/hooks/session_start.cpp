@@ -5,15 +5,18 @@
 #include <future>
 #include <initializer_list>
 #include <limits>
+#include <set>
 
 #include "base/error.h"
 #include "base/log.h"
 #include "base/text.h"
 #include "base/url.h"
+#include "core/clean_text.h"
 #include "core/clip.h"
 #include "core/prompts.h"
 #include "core/untrusted_history.h"
 #include "hooks/brief.h"
+#include "hooks/continuation.h"
 #include "hooks/earlier_work.h"
 #include "hooks/notices.h"
 #include "knowledge/sessions/page.h"
@@ -35,6 +38,10 @@ constexpr std::size_t most_for_its_handoff = 4800;
 constexpr std::size_t most_for_its_profile = 2400;  // bytes
 // Codex leaves out the middle of a longer text, where fences begin and end.
 constexpr std::size_t most_for_codex = 10000;  // bytes
+
+// Of what others did in the workstream: beside it there must be room for what the project has to say.
+constexpr std::size_t most_of_run = 30'000;
+constexpr std::size_t most_of_run_where_short = 7000;
 
 // A session that did nothing for so long is over, whether it said so or not.
 constexpr Micros idle = 900 * micros_per_second;
@@ -96,7 +103,9 @@ struct MarkedSettings {
 
 bool is_first_visit(db::Connection& db, const Scope& project, const ContextQuery& query,
                     const Reader& reader) {
-  return query.project_src == "marker" &&
+  const bool is_named_by_marker =
+      query.project_src == "marker" || query.identity_src == record::name(IdentitySource::declared);
+  return is_named_by_marker &&
          sessions::is_strange_to(db, project, query.checkout.empty() ? query.cwd : query.checkout,
                                  query.session(db, reader.sessions));
 }
@@ -115,6 +124,22 @@ struct StartingSession {
   const AgentKind agent = parse_agent_kind(query.agent);
   const bool from_conversation = text::is_truthy(query.from_conversation);
   const Micros now = now_micros();
+  // Of a managed run, and what it has not been told yet.
+  std::optional<managed_runs::Run> run{};
+  std::vector<workstreams::Event> events{};
+  std::set<Uuid> told_sessions{};  // that these events are from
+
+  void hear_of_run(db::Connection& db) {
+    if (!run || run->is_told) return;
+    constexpr std::uint64_t most_events = 1024;
+    events = workstreams::untold(db, run->workstream, run->agent, query.session_id, run->through, most_events);
+    for (const workstreams::Event& event : events)
+      told_sessions.insert(sessions::id_for(db, event.native_session_id, reader.sessions));
+  }
+  // Nobody hears of the same work twice. What an agent wrote down for others is more than its words.
+  bool is_told_by_run(const handoffs::Handoff& handoff) const {
+    return !handoff.is_manual && handoff.from_session && told_sessions.contains(*handoff.from_session);
+  }
 
   bool has_short_limit() const { return agent == AgentKind::claude_code; }
 
@@ -132,6 +157,7 @@ struct SessionStart::Findings {
   std::optional<projects::Project> project{};
   std::optional<MarkedSettings> new_settings{};
   std::string profile{};
+  std::string work_of_run{};
   bool is_first_visit = false;  // nothing else is told then
   std::optional<handoffs::Handoff> handoff{};
   std::optional<handoffs::Handoff> claimed{};  // the same, once it is the agent's
@@ -205,6 +231,7 @@ void SessionStart::Findings::add_unfinished_work(db::Connection& db, sessions::O
   const bool wants_recovery = text::read_switch(session.query.recovery)
                                   .value_or(session.config.recovery.deliver_on_session_start);
   auto latest = sessions::unfinished_work(db, outlook, session.now);
+  if (latest && session.told_sessions.contains(latest->session)) return;
   if (latest && wants_recovery && !handoff) {
     recovery = recovery_of(db, project->scope, *latest, session);
     return;
@@ -278,6 +305,7 @@ SessionStart::Findings SessionStart::look_around(db::Connection& db, const Start
   const bool wants_news = hears_of_handoffs && wants_profile && !session.from_conversation;
   const handoffs::Receiver receiver = session.receiver(project.scope);
   if (takes_one) found.handoff = handoffs::next_for(db, receiver, session.now);
+  if (found.handoff && session.is_told_by_run(*found.handoff)) found.handoff.reset();
   if (found.handoff) found.add_source(db, session);
   if (!session.from_conversation) found.add_unfinished_work(db, receiver.outlook(), session, wants_news);
   if (takes_one && wants_news && !found.handoff)
@@ -389,7 +417,7 @@ std::string SessionStart::fitting(Findings found, std::string handoff,
   const Scope& project = found.project->scope;
   std::string earlier = joined({found.recovery, found.unfinished});
   if (!session.has_short_limit()) {
-    const std::string before = joined({found.profile, handoff, earlier});
+    const std::string before = joined({found.profile, found.work_of_run, handoff, earlier});
     const std::size_t used = before.size() + found.notices.size() + 2;  // with two line feeds
     const std::size_t room = session.agent == AgentKind::codex
                                  ? left_of(most_for_codex, used)
@@ -398,13 +426,50 @@ std::string SessionStart::fitting(Findings found, std::string handoff,
   }
   // Each text is shown whole or not at all, the most important first. The brief takes what is left.
   std::size_t room = most_for_claude_code + 1;  // every text but the first has a line feed before it
-  for (std::string* text : {&handoff, &earlier, &found.notices, &found.profile}) {
+  for (std::string* text : {&handoff, &found.work_of_run, &earlier, &found.notices, &found.profile}) {
     const std::size_t needed = text->empty() ? 0 : text::count_code_points(*text) + 1;
     if (needed > room) text->clear();
     else room -= needed;
   }
-  return joined({found.profile, handoff, earlier, found.notices,
+  return joined({found.profile, found.work_of_run, handoff, earlier, found.notices,
                  room > 0 ? brief_within(room - 1, session, project) : ""});
+}
+
+std::optional<managed_runs::Run> SessionStart::join_run(const ContextQuery& query, const Caller& caller) const {
+  const auto id = Uuid::parse(query.managed_run);
+  if (!id || text::is_blank(query.session_id)) return std::nullopt;
+  try {
+    check_native_session_id(Sanitizer(), query.session_id);
+    const auto owner = services_.auth.distinguishes_operators() ? caller.actor.identity_key() : std::nullopt;
+    return services_.store.write("join_managed_run", [&](db::Connection& db) -> std::optional<managed_runs::Run> {
+      // Whatever the agent leaves running keeps the name of a run that is long over.
+      const auto run = managed_runs::find(db, *id, {.owner = owner});
+      if (!run || run->state != "active" || run->agent != parse_agent_kind(query.agent)) return std::nullopt;
+      managed_runs::link(db, *run, query.session_id, now_micros());
+      return run;
+    });
+  } catch (const std::exception& error) {
+    log_hooks.warn("could not join a managed run", {{"error", describe(error)}});
+    return std::nullopt;
+  }
+}
+
+std::string SessionStart::told_of_run(const StartingSession& session, std::size_t beside,
+                                      const std::stop_token& gone) const {
+  if (!session.run) return {};
+  const bool is_short = session.has_short_limit() || session.agent == AgentKind::codex;
+  const std::size_t room =
+      is_short ? std::min(most_of_run_where_short, left_of(most_for_claude_code, beside)) : most_of_run;
+  const auto told = continuation(*session.run, session.events, room);
+  if (!told) return {};
+  const std::string& id = session.query.session_id;
+  return services_.store.write("tell_of_workstream", [&](db::Connection& db) -> std::string {
+    const std::int64_t before = managed_runs::tell(db, *session.run, id, told->through, session.now);
+    if (!gone.stop_requested() && services_.deliveries.add(session.query.request, {session.run->id, id, before}))
+      return told->text;
+    db.roll_back_at_end();
+    return {};
+  });
 }
 
 std::string SessionStart::text(const ContextQuery& query, const Caller& caller,
@@ -412,8 +477,10 @@ std::string SessionStart::text(const ContextQuery& query, const Caller& caller,
   const Reader reader = services_.reader_of(caller);
   const auto id = services_.store.read(
       [&](db::Connection& db) { return query.session(db, reader.sessions); });
-  const StartingSession session{query,  caller, services_.auth.distinguishes_operators(),
-                                reader, id,     services_.config};
+  StartingSession session{query,  caller, services_.auth.distinguishes_operators(),
+                          reader, id,     services_.config};
+  session.run = join_run(query, caller);
+  if (session.run) services_.store.read([&](db::Connection& db) { session.hear_of_run(db); });
   Findings found =
       services_.store.read([&](db::Connection& db) { return look_around(db, session); });
   if (!found.project || text::is_truthy(query.inbox_only)) return found.notices;
@@ -428,6 +495,7 @@ std::string SessionStart::text(const ContextQuery& query, const Caller& caller,
   }
 
   std::string handoff = hand_over(found, session, gone);
+  found.work_of_run = told_of_run(session, handoff.size(), gone);
   const auto claimed = found.claimed;
   std::string text = fitting(std::move(found), std::move(handoff), session);
   if (claimed && gone.stop_requested()) give_back(*claimed);

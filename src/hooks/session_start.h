@@ -15,6 +15,7 @@
 #include "hooks/query.h"
 #include "store/people/reader.h"
 #include "store/projects/projects.h"
+#include "store/sessions/managed_runs.h"
 #include "store/sessions/handoffs.h"
 #include "store/store.h"
 #include "wiki/admission.h"
@@ -58,6 +59,10 @@ class SessionStart {
  private:
   struct Findings;
 
+  // The agent works in the run's workstream from now on.
+  std::optional<managed_runs::Run> join_run(const ContextQuery& query, const Caller& caller) const;
+  // What others did there, beside a text of so many bytes.
+  std::string told_of_run(const StartingSession& session, std::size_t beside, const std::stop_token& gone) const;
   Findings look_around(db::Connection& db, const StartingSession& session) const;
   std::string digest_of_profile(db::Connection& db, const StartingSession& session,
                                 const projects::Project& project) const;

@@ -12,6 +12,7 @@
 #include "store/sessions/events.h"
 #include "store/sessions/handoffs.h"
 #include "store/sessions/ingest_keys.h"
+#include "store/sessions/managed_runs.h"
 #include "wiki/event_ledger.h"
 
 namespace orvane::hooks {
@@ -220,8 +221,9 @@ void Tracker::store(db::Connection& db, Arrival& arrival) const {
   const Event& event = arrival.event;
   sessions::Event& report = arrival.report;
   if (!event.unread_answer.empty()) {
-    if (const auto handoff = services_.deliveries.take_back(event.unread_answer))
-      handoffs::give_back(db, *handoff, arrival.now);
+    const Delivered lost = services_.deliveries.take_back(event.unread_answer);
+    if (lost.handoff) handoffs::give_back(db, *lost.handoff, arrival.now);
+    if (lost.work) managed_runs::take_back(db, lost.work->run, lost.work->session, lost.work->read_before);
     return;
   }
   if (event.reaches_all_owners && !arrival.viewer.is_unrestricted)

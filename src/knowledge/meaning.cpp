@@ -93,7 +93,7 @@ void Meaning::work(const std::stop_token& stop) {
       begin_pass(db);
       means.vectors->load(db);
     });
-    if (now < away_until_) return;
+    if (!is_back_.exchange(false) && now < away_until_) return;
     if (has_failures_ && now >= next_retry_) {
       has_failures_ = false;
       store_.read([&](db::Connection& db) { begin_pass(db); });
@@ -146,6 +146,14 @@ Meaning::Means Meaning::means() const {
 std::optional<VectorSpace> Meaning::space() const {
   const Means means = this->means();
   return means.embedder ? std::optional(means.embedder->space()) : std::nullopt;
+}
+
+std::string Meaning::why_absent() const {
+  if (!config_) return "embedder not configured on server";
+  if (!is_settled_) return "the embedding model is still being loaded or fetched: try again in a moment";
+  const auto reason = health_ ? health_->report().embedding.last_error_message : std::nullopt;
+  return fmt::format("the embedding model {} can't be used: {}", config_->model,
+                     reason.value_or("the server's log says why"));
 }
 
 void Meaning::use(std::shared_ptr<llm::Embedder> embedder) {
@@ -272,6 +280,7 @@ Meaning::Counts Meaning::embed(std::span<const Uuid> projects, bool again, bool 
     else if (!embed(means, selection, counts, stopping_.get_token()))
       counts.failed += count(selection);
   }
+  if (counts.embedded > 0 && counts.failed == 0) is_back_ = true;
   return counts;
 }
 

@@ -60,6 +60,8 @@ class Meaning {
   Counts embed(std::span<const Uuid> projects, bool again, bool only_counts);
   // Nothing while there is no embedder.
   std::optional<VectorSpace> space() const;
+  // Why there is none, for whoever asks for one.
+  std::string why_absent() const;
   // False right after the start, when one may still be on its way.
   bool is_settled() const { return is_settled_; }
 
@@ -96,6 +98,7 @@ class Meaning {
   std::stop_source stopping_;
 
   std::atomic<bool> is_settled_ = false;
+  std::atomic<bool> is_back_ = false;  // somebody has reached the embedder while we thought it away
 
   // Of the thread that works.
   bool has_begun_ = false;

@@ -49,13 +49,6 @@ bool is_name(std::string_view word) {
   return RE2::PartialMatch(word, name);
 }
 
-// "commit" and "commits", "small" and "smaller".
-bool is_same_word(std::string_view a, std::string_view b) {
-  constexpr std::size_t shortest = 4;
-  return a == b ||
-         (std::min(a.size(), b.size()) >= shortest && (a.starts_with(b) || b.starts_with(a)));
-}
-
 // The sentences of people that a rule goes back to.
 class Backing {
  public:
@@ -63,15 +56,16 @@ class Backing {
       : statement_(claimed.statement), topic_(topic_words(claimed.statement)) {
     for (const std::string_view quote : claimed.quotes)
       for (const std::string& sentence : sentences_of(quote))
-        quotes_.insert(joined(words_of(sentence)));
+        quotes_.insert(joined(words_of(without_quotations(sentence))));
     quotes_.erase(" ");
     takes_any_ = claimed.quotes.empty();
     add_claims(claimed.statement);
     for (const std::string_view text : claimed.texts) add_claims(text);
   }
 
-  void hear(std::string_view sentence) {
-    if (sentence.ends_with('?')) return;  // whoever asks has not decided yet
+  void hear(std::string_view whole) {
+    if (leaves_open(whole)) return;
+    const std::string sentence = without_quotations(whole);
     const std::string said = joined(words_of(sentence));
     const bool is_quoted =
         std::erase_if(quotes_, [&](const std::string& quote) { return says(said, quote); }) > 0;
@@ -81,11 +75,7 @@ class Backing {
     if (std::ranges::any_of(claims_,
                             [&](const auto& claim) { return contradict(claim, sentence); }))
       return;
-    const WordSet words = topic_words(sentence);
-    std::set<std::string> common;
-    for (const std::string& word : topic_)
-      if (std::ranges::any_of(words, [&](const auto& other) { return is_same_word(word, other); }))
-        common.insert(word);
+    WordSet common = words_in_both(topic_, topic_words(sentence));
     if (is_quoted)
       said_.merge(common);
     else if (common.size() > said_.size())
@@ -120,7 +110,7 @@ class Backing {
   const WordSet topic_;
   std::vector<std::string> claims_{};  // of the rule
   std::set<std::string> quotes_;  // that no person has said yet
-  std::set<std::string> said_;    // of the topic
+  WordSet said_;                  // of the topic
   bool takes_any_ = false;
 };
 

@@ -22,6 +22,8 @@ namespace orvane::llm {
 struct Models {
   std::shared_ptr<Model> primary;  // or null
   std::map<Workload, std::shared_ptr<Model>> tasks;
+  // The variable in which the primary one looks for its key in vain.
+  std::string missing_key{};
   // What their calls depend on: models, addresses and keys. With other settings it is another one.
   std::map<Workload, digest::Sha256> routes;  // the primary one under `unspecified`
 

@@ -95,6 +95,9 @@ EmbeddingService::Question EmbeddingService::question(std::string_view text, Sid
   const bool is_voyage = config_.kind == EmbedderKind::voyage;
   json::Value input = is_voyage ? json::Value(json::Array{json::Value(whole)}) : json::Value(whole);
   json::Object body{{"input", std::move(input)}, {"model", config_.model}};
+  // These models shorten their vectors when asked to.
+  if (config_.kind == EmbedderKind::openai && config_.model.starts_with("text-embedding-3"))
+    body["dimensions"] = config_.dimension;
   if (copilot_) {
     CopilotAccess::Request access = copilot_->request("/embeddings", stop);
     return {std::move(access.url), std::move(access.headers), std::move(body)};

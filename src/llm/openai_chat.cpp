@@ -4,6 +4,8 @@
 
 #include "base/log.h"
 #include "base/text.h"
+#include "base/text.h"
+#include "core/project_address.h"
 #include "llm/answer_text.h"
 #include "llm/exchange.h"
 #include "llm/model_rules.h"
@@ -233,7 +235,10 @@ json::Object OpenAiChat::body_of(const Request& request, const json::Value& resp
 
 http::Headers OpenAiChat::headers_for(const Call& call) const {
   http::Headers headers = config_.headers;
-  if (is_openrouter(url_)) headers.set("x-title", "orvane");
+  if (is_openrouter(url_)) {  // lists by these which programs use it
+    headers.set("http-referer", project_repository);
+    headers.set("x-title", "orvane");
+  }
   const std::string id = call.id.text();
   if (!dialect_.session_header.empty()) {
     headers.set(dialect_.session_header, id);

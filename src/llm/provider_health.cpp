@@ -194,6 +194,12 @@ void ProviderHealth::record(Workload role, const Call& call, const Record& recor
   count(call, record);
 }
 
+void ProviderHealth::expect_failure(Workload role, const LlmError& error) {
+  const std::lock_guard guard(lock_);
+  record_role(roles_[role], &error);
+  roles_[role].last_call_at.reset();
+}
+
 void ProviderHealth::record_rerank(const Record& record) {
   const std::lock_guard guard(lock_);
   has_reranker_ = true;

@@ -123,6 +123,9 @@ class ProviderHealth {
   // Rerankers that are no language model count under `rerank`, and under no role.
   void record_rerank(const Record& record);
 
+  // Before its first call: that will fail, for this reason.
+  void expect_failure(Workload role, const LlmError& error);
+
   void set_up_embedding(std::string_view provider, std::string_view model, std::uint32_t dim);
   // Without an error it was a success.
   void record_embedding(const LlmError* error);

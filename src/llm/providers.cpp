@@ -246,9 +246,11 @@ Models build_models(const Config& config, const ProcessEnv& env) {
     if (!kind) refuse("ORVANE_LLM_PROVIDER={} is not one of {}", *name, provider_names);
     ProviderConfig primary =
         provider_config(config, env, *kind, config.llm_model, global_base_url(config, env, *kind));
-    if (!primary.key && !primary.key_variable.empty() && *kind != ProviderKind::openai_compat)
+    if (!primary.key && !primary.key_variable.empty() && *kind != ProviderKind::openai_compat) {
       log_config.warn("the language model has no API key: its calls will fail",
                       {{"provider", *name}, {"variable", primary.key_variable}});
+      models.missing_key = primary.key_variable;
+    }
     models.primary = profiles.build(std::move(primary));
     models.primary =
         profiles.chain(std::move(models.primary), "llm_fallbacks", config.llm_fallbacks);

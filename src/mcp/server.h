@@ -29,6 +29,8 @@ class Server {
   const ToolCounts& counts() const { return calls_.totals(); }
   // Before the store closes.
   void save_counts() { calls_.save(); }
+  // For other doors through which pages are read.
+  knowledge::RecallNotes& notes() { return notes_; }
 
  private:
   struct Request;
@@ -44,7 +46,7 @@ class Server {
   const std::optional<ToolProfile> chosen_;
   const std::vector<Tool> tools_;
   CallCounter calls_;
-  RecallNotes notes_;
+  knowledge::RecallNotes notes_;
 };
 
 // Whether `initialize` can agree on the version.

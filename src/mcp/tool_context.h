@@ -14,8 +14,8 @@
 #include "core/caller.h"
 #include "core/sanitize.h"
 #include "core/settings.h"
+#include "knowledge/recall_notes.h"
 #include "mcp/error.h"
-#include "mcp/recall_notes.h"
 #include "store/people/reader.h"
 #include "store/projects/scope.h"
 #include "store/store.h"
@@ -61,7 +61,7 @@ struct ToolContext : Services {
   Viewer viewer;         // whose rights count
   ActiveProject active;  // what the caller calls the current project
   std::stop_token stop;  // fires when nobody waits for the answer any more
-  RecallNotes& notes;
+  knowledge::RecallNotes& notes;
   // Where the project begins that the arguments name, if the bridge has filled them in: see
   // scope::Names.
   std::optional<std::string> begins_in{};

@@ -177,6 +177,8 @@ constexpr Migration migrations[] = {
     {126, "root_owner_and_visitors"},
     {127, "session_visits"},
     {128, "file_moves"},
+    {129, "workstreams_have_owners"},
+    {130, "listed_messages"},
 };
 
 struct Applied {

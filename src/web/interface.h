@@ -1,13 +1,14 @@
-// Everything that `--enable-web` adds to a server: pages, sign-in, what they load.
+// Everything that people get in a browser: pages, sign-in, what they load. The JSON API stands beside it (api/routes.h).
 #pragma once
+
+#include <memory>
 
 #include "auth/gates.h"
 #include "web/frame/site.h"
 
 namespace orvane::web {
 
-// `slug` is where the pages lie below the server's base path: "/web", or empty. The routes use the site for
-// as long as they are served.
-void add_interface(GuardedRoutes& routes, const Site& site, std::string_view slug);
+// `slug` is where the pages lie below the server's base path: "/web", or empty.
+void add_interface(GuardedRoutes& routes, std::shared_ptr<const Site> site, std::string_view slug);
 
 }  // namespace orvane::web

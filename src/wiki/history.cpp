@@ -87,9 +87,13 @@ bool is_missing(const git_tree* tree, const std::string& path) {
 bool is_on_purpose(const git_commit* commit) {
   if (git_commit_author(commit)->email != std::string_view(git::email)) return true;
   const char* const summary = git_commit_summary(const_cast<git_commit*>(commit));
-  const std::string_view text = summary ? summary : "";
-  return text.starts_with("memory_delete_page: ") || text.starts_with("delete-page ") ||
-         text.starts_with("forget-sweep");
+  // Another machine that shares the wiki learns from them that projects and sessions have left their places.
+  static constexpr std::string_view deletions[] = {
+      "memory_delete_page: ", "delete-page ",   "forget-sweep",   "move-project ",    "merge-project ",
+      "purge-project ",       "move-session ", "purge-session ", "delete-workspace "};
+  return std::ranges::any_of(deletions, [&](std::string_view op) {
+    return std::string_view(summary ? summary : "").starts_with(op);
+  });
 }
 
 // At the start, or as soon as a history that was missing is back.

@@ -389,7 +389,7 @@ TEST_F(HistoryTest, NeitherHowAPageWasMadeNorAReportIsAConflict) {
 }
 
 TEST_F(HistoryTest, TellsWhatSomebodyDeletedFromWhatIsMissing) {
-  const History::Paths all = {"w/p/a.md", "w/p/b.md", "w/p/c.md", "w/p/d.md"};
+  const History::Paths all = {"w/p/a.md", "w/p/b.md", "w/p/c.md", "w/p/d.md", "w/p/e.md"};
   for (const std::string& file : all) files.write(file, file);
   history->commit("first");
   git({"rm", "-q", "w/p/a.md"});
@@ -398,8 +398,10 @@ TEST_F(HistoryTest, TellsWhatSomebodyDeletedFromWhatIsMissing) {
   history->commit("memory_delete_page: b.md");
   files.remove("w/p/c.md");
   history->commit("edits by hand");
+  files.remove("w/p/e.md");
+  history->commit("merge-project w/p -> w/q");
   std::filesystem::remove(root / "w/p/d.md");
-  EXPECT_THAT(history->deleted_on_purpose(all), ElementsAre("w/p/a.md", "w/p/b.md"));
+  EXPECT_THAT(history->deleted_on_purpose(all), ElementsAre("w/p/a.md", "w/p/b.md", "w/p/e.md"));
   history->commit("for git");
 }
 

@@ -300,6 +300,10 @@ std::optional<std::string> wiki_link_path(std::string_view target) {
   return resolve_wiki(target);
 }
 
+std::optional<std::string> markdown_link_path(std::string_view target, std::string_view from) {
+  return resolve_markdown(target, from);
+}
+
 std::string unlink_wiki_links(std::string_view body, const std::set<PageLink>& pages) {
   return replace_wiki_links(body, [&](const WikiLink& link) -> std::optional<std::string> {
     const LinkTarget target = LinkTarget::parse(link.target);
@@ -320,20 +324,26 @@ std::string retarget_wiki_links(std::string_view body,
   });
 }
 
-std::string export_wiki_links(std::string_view body, std::string_view path,
-                              std::string_view workspace, std::string_view project) {
+std::string address_wiki_links(std::string_view body, const PageAddress& address_of) {
   return replace_wiki_links(body, [&](const WikiLink& link) -> std::optional<std::string> {
     const LinkTarget target = LinkTarget::parse(link.target);
     const auto page = resolve_wiki(target.page);
-    if (!page || target.workspace.value_or(std::string(workspace)) != workspace ||
-        target.project.value_or(std::string(project)) != project)
-      return std::nullopt;
-    const std::string relative =
-        text::replace_all(text::replace_all(relative_path(path, *page), "%", "%25"), "&", "%26");
+    const auto address = page ? address_of({*page, target.workspace, target.project}) : std::nullopt;
+    if (!address) return std::nullopt;
     const std::size_t anchor = std::min(target.page.find_first_of("#?"), target.page.size());
-    const auto destination = destination_text(relative + target.page.substr(anchor));
+    const auto destination = destination_text(*address + target.page.substr(anchor));
     if (!destination) return std::nullopt;
     return fmt::format("[{}]({})", escape_label(link.shown()), *destination);
+  });
+}
+
+std::string export_wiki_links(std::string_view body, std::string_view path,
+                              std::string_view workspace, std::string_view project) {
+  return address_wiki_links(body, [&](const PageLink& page) -> std::optional<std::string> {
+    if (page.workspace.value_or(std::string(workspace)) != workspace ||
+        page.project.value_or(std::string(project)) != project)
+      return std::nullopt;
+    return text::replace_all(text::replace_all(relative_path(path, page.path), "%", "%25"), "&", "%26");
   });
 }
 

@@ -8,6 +8,7 @@
 #include "store/projects/tombstones.h"
 #include "store/projects/workspaces.h"
 #include "wiki/manifests.h"
+#include "wiki/moved_folders.h"
 
 namespace orvane::wiki {
 namespace {
@@ -58,7 +59,12 @@ Scope find_place(db::Connection& db, projects::Project lost, AccessMode mode) {
   return lost.scope;
 }
 
-bool take_in(Store& store, Files& files, const Scope& scope, Namesakes namesakes) {
+}  // namespace
+
+bool take_in_lost_project(Wiki& wiki, const Scope& scope, Namesakes namesakes) {
+  if (settle_folder(wiki, scope)) return true;
+  Store& store = wiki.store();
+  Files& files = wiki.files();
   if (!store.read([&](db::Connection& db) { return is_lost(db, scope); })) return false;
   const auto project = Manifests::read(files, scope);
   if (!project) {
@@ -80,14 +86,13 @@ bool take_in(Store& store, Files& files, const Scope& scope, Namesakes namesakes
   return true;
 }
 
-}  // namespace
-
-int take_in_lost_projects(Store& store, Files& files, Namesakes namesakes) {
+int take_in_lost_projects(Wiki& wiki, Namesakes namesakes) {
+  const Files& files = wiki.files();
   int taken = 0;
   for (const Uuid& workspace : ids_in(files.root())) {
     for (const Uuid& project : ids_in(files.root() / workspace.text())) {
       try {
-        taken += take_in(store, files, {workspace, project}, namesakes);
+        taken += take_in_lost_project(wiki, {workspace, project}, namesakes);
       } catch (const std::exception& error) {
         log_wiki.warn("a project that only its files know could not be taken in",
                       {{"directory", page_file(workspace, project)}, {"error", error.what()}});

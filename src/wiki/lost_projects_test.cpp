@@ -18,7 +18,7 @@ struct LostProjectsTest : testing::Test, TestWiki {
     });
   }
   std::optional<pages::Page> found(const Scope& scope, std::string_view path) {
-    take_in_lost_projects(store, wiki.files());
+    take_in_lost_projects(wiki);
     Reconciliation(wiki, false).run();
     return store.read([&](db::Connection& db) { return pages::latest(db, scope, path); });
   }
@@ -95,7 +95,7 @@ TEST_F(LostProjectsTest, WhatWasPurgedStaysAway) {
     db.run("INSERT INTO purged_scopes (workspace_id, project_id, purged_at) VALUES (?1, ?2, 0)",
            project.workspace, project.project);
   });
-  EXPECT_EQ(take_in_lost_projects(store, wiki.files()), 0);
+  EXPECT_EQ(take_in_lost_projects(wiki), 0);
 }
 
 }  // namespace

@@ -27,19 +27,20 @@ AdmissionContext Mailbox::admit(AdmissionOp op, const ResolvedScope& project, co
   return context;
 }
 
+void Mailbox::prepare(std::string& text, std::size_t longest, const std::string& name, json::Object& cut) const {
+  text = sanitizer_.clean(text);  // before it is cut: half of a secret is not recognised
+  if (const std::size_t length = text::count_code_points(text); length > longest)
+    cut[name] = {{"original_chars", length}, {"stored_chars", longest}};
+  text = clip(text, longest, "message " + name);
+}
+
 Mailbox::Sent Mailbox::send(messages::Draft draft, const ResolvedScope& from, const ResolvedScope& to, const Caller& caller) {
   draft.from = from.ids;
   draft.to = to.ids;
   Sent sent;
-  const auto prepare = [&](std::string& text, std::size_t longest, const std::string& name) {
-    text = sanitizer_.clean(text);  // before it is cut: half of a secret is not recognised
-    if (const std::size_t length = text::count_code_points(text); length > longest)
-      sent.cut[name] = {{"original_chars", length}, {"stored_chars", longest}};
-    text = clip(text, longest, "message " + name);
-  };
-  prepare(draft.body, longest_body, "body");
-  if (draft.subject) prepare(*draft.subject, longest_subject, "subject");
-  if (draft.evidence) prepare(*draft.evidence, longest_evidence, "evidence");
+  prepare(draft.body, longest_body, "body", sent.cut);
+  if (draft.subject) prepare(*draft.subject, longest_subject, "subject", sent.cut);
+  if (draft.evidence) prepare(*draft.evidence, longest_evidence, "evidence", sent.cut);
   for (auto* const text : {&draft.subject, &draft.evidence})
     if (*text && text::is_blank(**text)) text->reset();
   AdmissionContext context = admit(AdmissionOp::message_send, to, caller, &from, draft.to_agent);
@@ -75,6 +76,22 @@ std::uint64_t Mailbox::cancel(const ResolvedScope& sender, const std::optional<U
       "cancel_messages", [&](db::Connection& db) { return messages::cancel(db, sender.ids, id, now_micros()); });
   if (cancelled > 0) admission_.notify(context);
   return cancelled;
+}
+
+bool Mailbox::correct(const Uuid& id, messages::Correction correction, const ResolvedScope& from,
+                      const ResolvedScope& to, const Caller& caller) {
+  json::Object cut;
+  prepare(correction.body, longest_body, "body", cut);
+  prepare(correction.subject, longest_subject, "subject", cut);
+  AdmissionContext context = admit(AdmissionOp::message_send, to, caller, &from);
+  const bool is_changed = store_.write("correct_message", [&](db::Connection& db) {
+    return messages::release(db, to.ids, id, correction, now_micros());
+  });
+  if (is_changed) {
+    context.message_id = id.text();
+    admission_.notify(context);
+  }
+  return is_changed;
 }
 
 }  // namespace orvane

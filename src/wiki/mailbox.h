@@ -31,8 +31,13 @@ class Mailbox {
                                        const std::optional<Uuid>& id, const Caller& caller,
                                        const std::stop_token& gone);
   std::uint64_t cancel(const ResolvedScope& sender, const std::optional<Uuid>& id, const Caller& caller);
+  // Puts a message that is held back into the queue, with other words. False when nobody holds it any more.
+  bool correct(const Uuid& id, messages::Correction correction, const ResolvedScope& from, const ResolvedScope& to,
+               const Caller& caller);
 
  private:
+  // Without secrets, and not too long. `cut` learns what was lost.
+  void prepare(std::string& text, std::size_t longest, const std::string& name, json::Object& cut) const;
   AdmissionContext admit(AdmissionOp op, const ResolvedScope& project, const Caller& caller,
                          const ResolvedScope* from = nullptr, std::optional<AgentKind> to_agent = {});
 

@@ -124,7 +124,9 @@ TEST_F(RelocationTest, TheHistoryIsFoundWhereAPageWasBefore) {
   wiki.history().checkpoint("merge-project");
   write_into(api, "a.md", "second");
   EXPECT_EQ(wiki.read_commit(*commit, {api, "a.md"}).body, "first");
-  EXPECT_EQ(wiki.commits_of({api, "a.md"}, 10).back().commit, *commit);
+  const auto commits = wiki.commits_of({api, "a.md"}, 10);
+  EXPECT_EQ(commits.size(), 2);  // the merge stands in the history of both places
+  EXPECT_EQ(commits.back().commit, *commit);
 }
 
 TEST_F(RelocationTest, APurgeLeavesNoWordAnywhere) {

@@ -121,7 +121,7 @@ void Watcher::follow(const std::string& path, const std::string& moved_from,
     if (files.is_rotated_ledger(path)) return;
     // Somebody's git client has brought a project along: its pages are read in the next pass.
     if (path.ends_with(manifest_name) &&
-        take_in_lost_projects(wiki_.store(), files, Namesakes::wait) > 0)
+        take_in_lost_projects(wiki_, Namesakes::wait) > 0)
       next_pass_ = Clock::now();
     const bool is_directory = files.kind(path) == files::Kind::directory;
     // What is in a new directory is reported file by file.
@@ -144,7 +144,12 @@ void Watcher::take_in(const WikiFile& page, const std::optional<WikiFile>& moved
     if (wiki_.take_in(page, moved_from, &departures_))
       log_watcher.debug("reindexed via watcher", {{"path", page.path}});
   } catch (const std::exception& error) {
-    wiki_.files().note_fault(file_of(page), describe(error));
+    // A git client may bring pages before the rest of their project, and an editor may still save
+    // to where one was.
+    if (take_in_lost_project(wiki_, page.scope, Namesakes::wait))
+      next_pass_ = Clock::now();
+    else
+      wiki_.files().note_fault(file_of(page), describe(error));
   }
 }
 

@@ -444,7 +444,9 @@ std::vector<wiki::History::Entry> Wiki::commits_of(const WikiFile& page, std::si
   std::vector<wiki::History::Entry> commits;
   for (const std::string& file : files_of(page)) {
     if (commits.size() >= limit) break;
-    for (wiki::History::Entry& entry : history_.log(limit - commits.size(), file)) commits.push_back(std::move(entry));
+    for (wiki::History::Entry& entry : history_.log(limit - commits.size(), file))
+      // The one that moved the page stands in the history of both places.
+      if (commits.empty() || commits.back().commit != entry.commit) commits.push_back(std::move(entry));
   }
   return commits;
 }

@@ -119,32 +119,46 @@ std::optional<CodexHookTrust> trust_in(const json::Value& answer, const CodexHoo
   return trust == CodexHookTrust() ? std::nullopt : std::optional(std::move(trust));
 }
 
-std::vector<std::string> codex_trust_keys(const fs::path& hooks_file, const std::string& hooks) {
+std::vector<CodexTrustKey> codex_trust_keys(const fs::path& hooks_file, const std::string& hooks) {
   static const RE2 capital("([a-z])([A-Z])");
-  std::vector<std::string> keys;
+  std::vector<CodexTrustKey> keys;
   const jsonc::Document document(hooks);
   const json::Value* events = document.find({"hooks"});
   if (!events || !events->is_object()) return keys;
   for (const auto& [name, groups] : events->get_object()) {
     std::string event(name);
     RE2::GlobalReplace(&event, capital, R"(\1_\2)");
+    const auto key = [&, event = text::ascii_lower(event)](std::size_t group, std::size_t hook) {
+      return fmt::format("{}:{}:{}:{}", hooks_file.native(), event, group, hook);
+    };
+    std::size_t left_groups = 0;
     for (std::size_t group = 0; groups.is_array() && group < groups.get_array().size(); ++group) {
       const json::Value* handlers = json::find(groups.get_array()[group], "hooks");
-      for (std::size_t i = 0; handlers && handlers->is_array() && i < handlers->get_array().size();
-           ++i)
-        if (is_own_hook(handlers->get_array()[i]))
-          keys.push_back(
-              fmt::format("{}:{}:{}:{}", hooks_file.native(), text::ascii_lower(event), group, i));
+      const json::Array none;
+      const json::Array& all = handlers && handlers->is_array() ? handlers->get_array() : none;
+      std::size_t left = 0;
+      for (std::size_t i = 0; i < all.size(); ++i)
+        keys.push_back({key(group, i), is_own_hook(all[i]) ? "" : key(left_groups, left++)});
+      if (left > 0 || all.empty()) ++left_groups;
     }
   }
   return keys;
 }
 
 WithoutEntries without_codex_trust(const std::string& settings,
-                                   const std::vector<std::string>& keys) {
+                                   const std::vector<CodexTrustKey>& keys) {
   toml::Document document(settings);
   bool is_changed = false;
-  for (const std::string& key : keys) is_changed |= document.remove({"hooks", "state", key});
+  // From the first on: each moves to a place that is free by then.
+  for (const auto& [now, later] : keys) {
+    const std::vector<std::string> place = {"hooks", "state", now};
+    const json::Value* present = document.find(place);
+    if (!present || now == later) continue;
+    const json::Value trust = *present;
+    document.remove(place);
+    if (!later.empty()) document.set({"hooks", "state", later}, trust);
+    is_changed = true;
+  }
   if (!is_changed) return {settings, {}};
   remove_empty(document, {"hooks", "state"});
   return {document.text(), {"trust in hooks"}};

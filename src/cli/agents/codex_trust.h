@@ -35,11 +35,15 @@ json::Value codex_hooks(const std::filesystem::path& directory, const std::strin
 // Our hooks in that. Nothing when there are none.
 std::optional<CodexHookTrust> trust_in(const json::Value& answer, const CodexHookOwner& owner);
 
-// Codex keeps in its config.toml which hooks are trusted, by their places in the hooks file. Those
-// of ours, and the settings without what is said of them.
-std::vector<std::string> codex_trust_keys(const std::filesystem::path& hooks_file,
-                                          const std::string& hooks);
+// Codex keeps in its config.toml which hooks are trusted, by their places in the hooks file.
+struct CodexTrustKey {
+  std::string now;
+  std::string later;  // once our hooks are gone; empty for ours
+};
+std::vector<CodexTrustKey> codex_trust_keys(const std::filesystem::path& hooks_file,
+                                            const std::string& hooks);
+// The settings as they fit to the hooks file without ours: what its user trusts stays trusted.
 WithoutEntries without_codex_trust(const std::string& settings,
-                                   const std::vector<std::string>& keys);
+                                   const std::vector<CodexTrustKey>& keys);
 
 }  // namespace orvane::cli::agents

@@ -1,9 +1,11 @@
 #include "cli/agents/codex_trust.h"
 
+#include <fmt/format.h>
 #include <gtest/gtest.h>
 
 #include "base/files.h"
 #include "base/test_directory.h"
+#include "base/toml.h"
 
 namespace orvane::cli::agents {
 namespace {
@@ -25,6 +27,20 @@ TEST(CodexTrustTest, TellsOurHooksFromAllOthers) {
             R"({"trusted":["stop"],"skipped":[["sessionStart","Trusted"]]})");
   EXPECT_FALSE(trust_in(listed, "/elsewhere"));
   EXPECT_FALSE(trust_in(json::parse(R"({"data": [{}]})"), "/h/hooks.json"));
+}
+
+TEST(CodexTrustTest, FollowsTheUsersHooksToTheirNewPlaces) {
+  const std::string hooks = R"({"hooks": {"Stop": [
+    {"hooks": [{"type": "command", "command": "orvane hook --agent codex --event stop"}]},
+    {"hooks": [{"type": "command", "command": "orvane hook --agent codex --event stop"},
+               {"type": "command", "command": "first"}]},
+    {"hooks": [{"type": "command", "command": "second"}]}]}})";
+  const auto state = [](std::string_view place, std::string_view hash) {
+    return fmt::format("[hooks.state.\"/h/hooks.json:stop:{}\"]\ntrusted_hash = \"{}\"\n", place, hash);
+  };
+  const std::string settings = state("0:0", "ours") + "\n" + state("1:1", "a") + "\n" + state("2:0", "b");
+  const std::string left = without_codex_trust(settings, codex_trust_keys("/h/hooks.json", hooks)).text;
+  EXPECT_EQ(toml::parse(left), toml::parse(state("0:0", "a") + state("1:0", "b"))) << left;
 }
 
 TEST(CodexTrustTest, AsksTheProgram) {

@@ -8,6 +8,7 @@
 #include "base/text.h"
 #include "base/toml.h"
 #include "base/toml_document.h"
+#include "cli/agents/agent_settings.h"
 #include "cli/agents/own_entry.h"
 #include "cli/settings/config.h"
 
@@ -99,16 +100,22 @@ json::Value without_own(const json::Value& entry) {
   return rest;
 }
 
-// The user's entries, and ours.
-std::pair<json::Array, json::Array> parted(const json::Value& entries) {
-  json::Array others, own;
-  if (!entries.is_array()) return {};
+struct Parted {
+  json::Array others;     // the user's entries
+  json::Array own;
+  std::size_t place = 0;  // among the others, of the first of ours
+};
+Parted parted(const json::Value& entries) {
+  Parted parts;
+  if (!entries.is_array()) return parts;
   for (const json::Value& entry : entries.get_array()) {
     json::Value rest = without_own(entry);
-    if (rest != entry) own.push_back(entry);
-    if (!rest.is_null()) others.push_back(std::move(rest));
+    const bool has_ours = rest != entry;
+    if (!rest.is_null()) parts.others.push_back(std::move(rest));
+    if (parts.own.empty()) parts.place = parts.others.size();
+    if (has_ours) parts.own.push_back(entry);
   }
-  return {std::move(others), std::move(own)};
+  return parts;
 }
 
 // --- Documents -----------------------------------------------------------------------------------
@@ -177,13 +184,13 @@ std::vector<std::string> remove_own(Document& document, const Path& events,
   std::vector<std::string> changed;
   const json::Object before = members_at(document, events);
   for (const auto& [event, entries] : before) {
-    const auto [theirs, own] = parted(entries);
-    if (own.empty() || others.contains(event)) continue;
+    const Parted parts = parted(entries);
+    if (parts.own.empty() || others.contains(event)) continue;
     changed.emplace_back(event);
-    if (theirs.empty())
+    if (parts.others.empty())
       document.remove(events / event);
     else
-      document.set(events / event, theirs);
+      document.set(events / event, parts.others);
   }
   return changed;
 }
@@ -200,10 +207,12 @@ std::string with_hooks_in(const std::string& settings, const Agent& agent, const
     if (agent.hooks->form == HookForm::list && present && !present->is_array())
       throw ConfigError("`{}` is present in {} but not an array", std::string_view(event),
                         display_path(file));
-    auto [list, old] = parted(present ? *present : json::Value());
+    auto [list, old, place] = parted(present ? *present : json::Value());
     refuse_same_names(list, ours.get_array(), file);
     if (present && old == ours.get_array()) continue;  // wherever they stand among the user's
-    for (const json::Value& entry : ours.get_array()) list.push_back(entry);
+    // Codex knows by its place which hook its user trusts: those behind ours stay where they are.
+    list.insert(list.begin() + std::ptrdiff_t(place), ours.get_array().begin(),
+                ours.get_array().end());
     if (list.empty())
       document.remove(events / event);
     else
@@ -268,6 +277,7 @@ json::Object hook_entries(const Agent& agent, const HookWiring& wiring, const Pr
 
 std::string with_hooks(const std::string& settings, const Agent& agent, const fs::path& file,
                        const json::Object& entries) {
+  settings_of(agent, agent.hooks->file.file, settings);  // refuses what the agent would not read
   if (is_toml(agent)) return with_hooks_in<toml::Document>(settings, agent, file, entries);
   std::string text = with_hooks_in<jsonc::Document>(settings, agent, file, entries);
   return agent.kind == AgentKind::cursor ? with_escaped_slashes(std::move(text), entries) : text;
@@ -304,6 +314,16 @@ std::vector<std::string> doubtful_hooks(const Agent& agent, const std::string& s
   for (const std::string& name : path_of(agent.hooks->at))
     if (hooks) hooks = json::find(*hooks, name);
   return hooks ? foreign_commands(*hooks) : std::vector<std::string>();
+}
+
+std::vector<std::string> risky_events(const Agent& agent, const std::string& settings) {
+  std::vector<std::string> events;
+  if (!agent.hooks->refuses_unknown_events) return events;
+  const std::vector<std::string_view> known = text::split(agent.hooks->events, ' ');
+  for (const auto& member : members_at(jsonc::Document(settings), path_of(agent.hooks->at)))
+    if (std::ranges::find(known, std::string_view(member.key())) == known.end())
+      events.emplace_back(member.key());
+  return events;
 }
 
 HookWiring chosen_earlier(const Agent& agent, HookWiring wiring, const std::string& settings) {

@@ -43,6 +43,9 @@ std::vector<std::string> installed_commands(const Agent& agent, const std::strin
 // Other hooks that speak of orvane, and may report everything a second time.
 std::vector<std::string> doubtful_hooks(const Agent& agent, const std::string& settings);
 
+// Events in the settings that the agent may not know. Where one of them switches off all hooks.
+std::vector<std::string> risky_events(const Agent& agent, const std::string& settings);
+
 // Whether the user has switched off all hooks of the agent there.
 bool are_hooks_off(const Agent& agent, const std::string& settings);
 

@@ -23,7 +23,9 @@ TEST(HookDocumentTest, EveryAgentsEntriesAreTakenForOursAndLeaveNoTrace) {
     SCOPED_TRACE(agent.name);
     const bool is_toml = agent.hooks->file.file.ends_with(".toml");
     const std::string users =
-        is_toml ? "# mine\ntheme = \"dark\"\n" : "{\n  // mine\n  \"theme\": \"dark\"\n}\n";
+        is_toml                ? "# mine\ntheme = \"dark\"\n"
+        : agent.takes_comments ? "{\n  // mine\n  \"theme\": \"dark\"\n}\n"
+                               : "{\n  \"theme\": \" mine\"\n}\n";
     const std::string installed = with_hooks(users, agent, "settings", entries_of(agent));
     EXPECT_NE(installed.find(" mine"), installed.npos);
     EXPECT_EQ(with_hooks(installed, agent, "settings", entries_of(agent)), installed);

@@ -8,6 +8,7 @@
 #include "base/text.h"
 #include "base/toml.h"
 #include "base/toml_document.h"
+#include "cli/agents/agent_settings.h"
 #include "cli/agents/own_entry.h"
 #include "cli/settings/config.h"
 #include "mcp/tools.h"
@@ -132,8 +133,17 @@ WithoutEntries without_entries_of(const std::string& settings, const Agent& clie
 
 }  // namespace
 
+bool has_other_entry(const std::string& settings, const Agent& client, std::string_view name) {
+  if (client.kind != AgentKind::open_code) return false;
+  const jsonc::Document document(settings);
+  return std::ranges::all_of(server_maps(client),
+                             [&](const Path& map) { return document.find(map / name); });
+}
+
 std::string with_entry(const std::string& settings, const Agent& client, std::string_view name,
                        const json::Object& entry) {
+  // The place only tells the format.
+  settings_of(client, client.mcp->file.file, settings);  // refuses what the client would not read
   return client.mcp->format == McpServers::Format::toml
              ? with_toml_entry(settings, client, name, entry)
              : with_json_entry(settings, client, name, entry);

@@ -17,6 +17,10 @@ namespace orvane::cli::agents {
 
 constexpr std::string_view usual_entry_name = "orvane";
 
+// Whether OpenCode would start a server of that name twice: its other major version has a place of
+// its own, where an entry of the user's stays.
+bool has_other_entry(const std::string& settings, const Agent& client, std::string_view name);
+
 // The text with this entry under the name. Throws where a user's own entry stands there, or where
 // the client could not read the result.
 std::string with_entry(const std::string& settings, const Agent& client, std::string_view name,

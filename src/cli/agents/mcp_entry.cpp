@@ -9,6 +9,10 @@ namespace {
 
 constexpr std::string_view token_variable = "ORVANE_AUTH_TOKEN";
 
+std::string program_of(const McpWiring& wiring) {
+  return wiring.has_plain_name ? "orvane" : lasting_program_path();
+}
+
 json::Array bridge_arguments(const Agent& client, const McpWiring& wiring, bool has_session) {
   json::Array arguments = {"mcp-bridge"};
   const auto add = [&](std::initializer_list<std::string_view> words) {
@@ -23,7 +27,7 @@ json::Array bridge_arguments(const Agent& client, const McpWiring& wiring, bool 
 }
 
 json::Value value_of(std::string_view name, const Agent& client, const McpWiring& wiring) {
-  const std::string program = lasting_program_path();
+  const std::string program = program_of(wiring);
   const auto authorization = [](const std::string& token) -> json::Value {
     return {{"Authorization", "Bearer " + token}};
   };
@@ -60,7 +64,7 @@ json::Value value_of(std::string_view name, const Agent& client, const McpWiring
 
 std::vector<std::string> bridge_command(const Agent& client, const McpWiring& wiring) {
   const bool has_session = client.mcp->bridge.find("{session_bridge}") != std::string_view::npos;
-  std::vector<std::string> command = {lasting_program_path()};
+  std::vector<std::string> command = {program_of(wiring)};
   for (const json::Value& argument : bridge_arguments(client, wiring, has_session))
     command.emplace_back(argument.get_string());
   return command;

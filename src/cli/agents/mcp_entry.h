@@ -19,6 +19,8 @@ struct McpWiring {
   bool by_bridge = false;
   std::filesystem::path data_dir{};  // of the bridge; empty where it finds the right one
   std::string_view tool_profile{};  // see mcp/tools.h
+  // From within a container: the client runs outside, where this program's path leads nowhere.
+  bool has_plain_name = false;
 };
 
 // The entry by the client's row. In its texts stand for what the wiring says:

@@ -11,7 +11,9 @@ namespace fs = std::filesystem;
 
 std::optional<FoundAgent> find_agent(const Agent& agent, const ProcessEnv& env) {
   std::error_code unknown;
-  const fs::path folder = path_of(agent.signs->folder, env);
+  fs::path folder = path_of(agent.signs->folder, env);
+  if (const auto& other = agent.signs->other_folder; other && !fs::is_directory(folder, unknown))
+    folder = path_of(*other, env);
   if (fs::is_directory(folder, unknown))
     return FoundAgent{&agent, agent.signs->has_sessions ? Sign::session_store : Sign::config_dir,
                       folder};

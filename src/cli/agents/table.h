@@ -124,6 +124,7 @@ struct Signs {
   std::string_view program{};  // where no other program has the name
   Place folder{};              // that the agent makes by itself
   bool has_sessions = true;    // in that folder
+  std::optional<Place> other_folder{};  // where it keeps things elsewhere
 };
 
 // --- Agents --------------------------------------------------------------------------------------
@@ -136,6 +137,9 @@ struct Agent {
   std::optional<Hooks> hooks{};
   std::optional<McpServers> mcp{};
   std::optional<Signs> signs{};  // nothing: it is connected only by name
+  // Its JSON settings may have comments, and a comma behind the last member. Others drop the whole
+  // file for one of them, and with it all hooks.
+  bool takes_comments = false;
 };
 
 std::span<const Agent> all();

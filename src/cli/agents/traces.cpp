@@ -19,6 +19,7 @@
 #include "cli/agents/omp_profile.h"
 #include "cli/agents/status_line.h"
 #include "cli/agents/table.h"
+#include "cli/checkout/checkout.h"
 #include "core/routing.h"
 
 namespace orvane::cli::agents {
@@ -127,6 +128,16 @@ std::vector<fs::path> paths_of(const Place& place, const TraceChoice& choice,
   return paths;
 }
 
+// Where an agent looks for the same file in a project: ".codex/config.toml". `--config-file` may
+// have put something there.
+std::optional<fs::path> place_in_project(const Place& place, const ProcessEnv& env) {
+  const auto directory = working_directory(env);
+  if (place.root != Place::Root::home || !directory) return std::nullopt;
+  const fs::path path = files::normalize(*directory / place.folder / place.file);
+  const bool is_hidden = path.lexically_relative(*directory).native().starts_with('.');
+  return is_hidden && directory != env.home() ? std::optional(path) : std::nullopt;
+}
+
 class Search {
  public:
   Search(const TraceChoice& choice, const ProcessEnv& env) : choice_(choice), env_(env) {}
@@ -145,9 +156,11 @@ class Search {
   void look_for_hooks(const Agent& agent) {
     for (const fs::path& place : paths_of(agent.hooks->file, choice_, env_))
       look_for_hooks(agent, place);
+    if (const auto place = place_in_project(agent.hooks->file, env_);
+        place && has_hook_document(agent))
+      look_for_hooks(agent, *place, project_backups());
     if (agent.hooks->local_file)
-      look_for_hooks(agent, path_of(*agent.hooks->local_file, env_),
-                     choice_.data_dir / "backups/hooks");
+      look_for_hooks(agent, path_of(*agent.hooks->local_file, env_), project_backups());
     if (agent.kind == AgentKind::antigravity_cli)
       look(Concern::hooks, path_of(status_line_file, env_), status_line(env_));
   }
@@ -196,7 +209,13 @@ class Search {
       else
         look(Concern::mcp, path, servers_of(client, choice_));
     }
+    const auto place = place_in_project(client.mcp->file, env_);
+    if (place && client.mcp->format != McpServers::Format::printed)
+      look(Concern::mcp, *place, servers_of(client, choice_), project_backups());
   }
+
+  // Beside a file in a checkout they would be committed.
+  fs::path project_backups() const { return choice_.data_dir / "backups/hooks"; }
 
   // Wherever agents read rules and skills.
   void look_for_texts() {
@@ -217,6 +236,7 @@ class Search {
   }
 
   void look(Concern concern, const fs::path& path, Way way, const fs::path& backups = {}) {
+    if (choice_.file && !files::is_within(path, *choice_.file)) return;
     const std::string text = text_of(path);
     if (!may_speak_of_us(text)) return;
     const WithoutEntries rest =

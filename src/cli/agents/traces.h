@@ -28,6 +28,7 @@ struct TraceChoice {
   bool is_exact = false;
   std::optional<std::string> entry_name;
   std::optional<std::string> omp_profile;
+  std::optional<std::filesystem::path> file;  // only what stands there, or below it
 
   bool takes(Concern concern) const { return !only || *only == concern; }
   bool takes(std::string_view name, const json::Value& entry) const;

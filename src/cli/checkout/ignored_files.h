@@ -16,10 +16,12 @@ class IgnoredFiles {
   explicit IgnoredFiles(const std::filesystem::path& root);
 
   // `path` begins below the root; that of a folder ends with a slash. What was committed all the
-  // same is not ignored.
+  // same is not ignored, nor is what a committed link leads to.
   bool cover(const std::string& path) const;
 
  private:
+  bool is_committed(const std::string& path) const;
+
   wiki::git::Repository repository_;
   wiki::git::Index index_;
 };

@@ -4,8 +4,11 @@
 
 #include "admin/api_credentials.h"
 #include "admin/users.h"
+#include "base/error.h"
 #include "base/text.h"
+#include "cli/agents/own_command.h"
 #include "cli/commands/console.h"
+#include "cli/server/client.h"
 
 namespace orvane::cli {
 namespace {
@@ -51,7 +54,15 @@ int add(const AddArgs& args, Invocation& invocation) {
   const admin::CredentialRequest request{std::string(text::trim(args.username)),
                                          std::string(text::trim(args.label))};
   const auto issued = ask_server(invocation, "cli-api-key-creating", [&](ServerClient& server) {
-    return server.post_json<Issued>("/admin/api-credentials", request);
+    try {
+      return server.post_json<Issued>("/admin/api-credentials", request);
+    } catch (const std::exception& error) {
+      if (!is_json_not_found(error)) throw;
+      std::throw_with_nested(Context(invocation.localizer.text(
+          "cli-api-key-no-user",
+          {{"user", request.username},
+           {"orvane", own_command(invocation.globals, invocation.env)}})));
+    }
   });
   print(issued, args.json, "cli-api-key-created", invocation);
   return 0;

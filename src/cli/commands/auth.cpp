@@ -1,5 +1,6 @@
 #include "cli/commands/auth.h"
 
+#include <chrono>
 #include <string>
 
 #include "base/error.h"
@@ -11,6 +12,7 @@
 #include "cli/agents/table.h"
 #include "cli/commands/install_mcp.h"
 #include "cli/commands/sign_ins.h"
+#include "cli/doctor/servers.h"
 #include "cli/line/invocation.h"
 #include "cli/server/client.h"
 #include "cli/server/root_token.h"
@@ -59,6 +61,19 @@ void renew(const Agent& client, const Invocation& invocation) {
   }
 }
 
+// The running server may have begun before there was a token.
+bool requires_token(const Invocation& invocation) {
+  try {
+    ServerClient(build_server_target(own_address(invocation.config), "", true), invocation.localizer,
+                 std::chrono::seconds(2))
+        .get_json<Identity>("/identity");
+    return false;
+  } catch (const std::exception& error) {
+    const auto* refusal = find_in_chain<ServerResponseError>(error);
+    return refusal && refusal->status == 401;
+  }
+}
+
 int enable(const AuthEnableArgs& args, Invocation& invocation) {
   Config& config = invocation.config;
   if (config.auth.bearer_token && !config.auth.token_from_file) {
@@ -93,7 +108,10 @@ int enable(const AuthEnableArgs& args, Invocation& invocation) {
     for (const Agent& client : agents::all())
       if (client.mcp && client.mcp->format != agents::McpServers::Format::printed)
         renew(client, invocation);
-  invocation.say("cli-auth-enable-restart");
+  if (requires_token(invocation))
+    invocation.say("cli-auth-enable-required");
+  else
+    invocation.say("cli-auth-enable-restart", {{"command", start_command(invocation)}});
   return 0;
 }
 

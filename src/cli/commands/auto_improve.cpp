@@ -50,6 +50,7 @@ std::string text_of(const ImprovementReport& report, const Localizer& localizer)
   const auto line = [&](std::string_view id, const fluent::Arguments& values) {
     return terminal_safe_line(localizer.text(id, values)) + "\n";
   };
+  if (report.proposals.empty()) return skipped_lines(report.skipped);
   std::string text =
       line(report.approval_required ? "cli-auto-improve-staged-auto-improve-run-for-manual-approval"
                                     : "cli-auto-improve-auto-approved-auto-improve-run",
@@ -70,7 +71,7 @@ std::string text_of(const ImprovementReport& report, const Localizer& localizer)
 
 int run(const AutoImproveArgs& args, Invocation& invocation) {
   constexpr auto patience = std::chrono::hours(1);  // for the model
-  ServerClient server(server_for_checkout(invocation), invocation.localizer, patience);
+  ServerClient server = client_for_checkout(invocation, patience);
   const CommandScope scope = command_scope(invocation, server, args.workspace, args.project);
   const auto report = about_project(scope, invocation, [&] {
     return server.post_json<ImprovementReport>(

@@ -154,8 +154,8 @@ void print_report(const BootstrapOutcome& outcome, const BootstrapPlan& plan,
     for (const std::string& path : outcome.pages_written) report.list(path);
     if (!outcome.rationale.empty())
       report.say("cli-bootstrap-rationale", {{"rationale", outcome.rationale}});
+    report.say("cli-bootstrap-what-is-known");
   }
-  report.say("cli-bootstrap-what-is-known");
   write_stdout(fmt::format("{}\n--- machine-readable ---\n{}\n", report.text(),
                            json::write_pretty(record::to_json(outcome))));
 }
@@ -182,7 +182,7 @@ int run(const BootstrapArgs& args, Invocation& invocation) {
   refuse_blank(args.workspace, "--workspace");
   refuse_blank(args.project, "--project");
   // A model may think for minutes, many times.
-  ServerClient server(server_for_checkout(invocation), invocation.localizer, 24h);
+  ServerClient server = client_for_checkout(invocation, 24h);
   RepositorySources found = collect(args, invocation);
   const SanitizeConfig& secrets = invocation.config.sanitize;
   const BootstrapPlan plan =

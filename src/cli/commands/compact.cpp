@@ -15,7 +15,7 @@ struct CompactArgs {
 
 int run(const CompactArgs& args, Invocation& invocation) {
   if (!args.confirm) throw std::runtime_error(invocation.localizer.text("cli-compact-unconfirmed"));
-  ServerClient server(configured_server(invocation), invocation.localizer, 24h);
+  ServerClient server = client_for_installation(invocation, 24h);
   const auto report = server.post_json<admin::CompactReport>(
       "/admin/compact", admin::CompactRequest{.confirm = true});
   invocation.say("cli-compact-done", {{"before", byte_size_text(report.bytes_before)},

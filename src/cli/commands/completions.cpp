@@ -49,16 +49,15 @@ class WordList {
  private:
   void add(std::string_view place, std::string_view word, std::string_view description = {}) {
     // Each shell has the list in single quotes.
-    const std::string text =
-        text::wrapped(text::replace_all(std::string(description), "'", "’"), 80);
-    text_ += fmt::format("{}\t{}\t{}\n", place, word, text.substr(0, text.find('\n')));
+    const std::string text = text::replace_all(first_clause(std::string(description)), "'", "’");
+    text_ += fmt::format("{}\t{}\t{}\n", place, word, text::shortened_to_characters(text, 80));
   }
 
   void add_command(const std::string& place, const CommandPath& path) {
     for (const CommandPath& command : commands_below(path)) {
       const std::string_view name = command.back()->name;
       if (command.back()->hides) continue;
-      add(place, name, about(command, localizer_));
+      add(place, name, brief(command, localizer_));
       add_command(fmt::format("{} {}", place, name), command);
     }
     if (!path.empty())
@@ -67,13 +66,19 @@ class WordList {
     add(place, "--help", localizer_.text("cli-help-option-help"));
   }
 
-  void add_argument(std::string place, const CommandPath& path, const Argument& argument) {
+  void add_argument(const std::string& place, const CommandPath& path, const Argument& argument) {
     if (argument.hides) return;
-    if (argument.kind != Argument::Kind::positional) {
-      add(place, argument.flag(), about(path, argument, localizer_));
-      if (argument.is_value_optional) return;  // the next word is no value
-      place += " " + argument.flag();
+    if (argument.kind == Argument::Kind::positional) return add_values(place, argument);
+    std::vector<std::string> flags = {argument.flag()};
+    if (argument.short_name) flags.push_back({'-', argument.short_name});
+    for (const std::string& flag : flags) {
+      add(place, flag, about(path, argument, localizer_));
+      // Where a value is optional, the next word is none.
+      if (!argument.is_value_optional) add_values(place + " " + flag, argument);
     }
+  }
+
+  void add_values(const std::string& place, const Argument& argument) {
     if (const record::Names* names = argument.type().names()) {
       for (const record::Name& name : names->all()) add(place, name.name);
     } else if (argument.kind == Argument::Kind::option) {

@@ -25,7 +25,7 @@ auto in_message(const Invocation& invocation, std::string_view doing, const Step
 template <class Request>
 auto ask_server(const Invocation& invocation, std::string_view doing, const Request& request) {
   return in_message(invocation, doing, [&] {
-    ServerClient server(configured_server(invocation), invocation.localizer);
+    ServerClient server = client_for_installation(invocation);
     return request(server);
   });
 }

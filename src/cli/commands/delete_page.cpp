@@ -23,7 +23,8 @@ int run(const DeletePageArgs& args, Invocation& invocation) {
   const std::string path(text::trim(args.path));
   if (const auto fault = page_path::form_fault(path)) throw std::runtime_error(*fault);
   ServerClient server = client_for_checkout(invocation);
-  const CommandScope scope = command_scope(invocation, server, args.workspace, args.project);
+  const CommandScope scope =
+      page_scope(invocation, server, args.workspace, args.project, path);
   const fluent::Arguments where = {
       {"path", path}, {"workspace", scope.workspace}, {"project", scope.project}};
   if (args.dry_run) {

@@ -20,7 +20,7 @@ struct EmbedArgs {
 
 int run(const EmbedArgs& args, Invocation& invocation) {
   // Thousands of pages take a while.
-  ServerClient server(server_for_checkout(invocation), invocation.localizer, 24h);
+  ServerClient server = client_for_checkout(invocation, 24h);
   const CommandScope scope = command_scope(invocation, server, args.workspace, args.project);
   admin::EmbedRequest request{
       .workspace = scope.workspace, .reembed = args.force, .dry_run = args.dry_run};

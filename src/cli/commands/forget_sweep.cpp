@@ -17,7 +17,7 @@ struct ForgetSweepArgs {
 
 int run(const ForgetSweepArgs& args, Invocation& invocation) {
   // The first sweep of an old wiki may forget thousands of pages.
-  ServerClient server(server_for_checkout(invocation), invocation.localizer, 24h);
+  ServerClient server = client_for_checkout(invocation, 24h);
   const CommandScope scope = command_scope(invocation, server, args.workspace, args.project);
   const admin::ForgetSweepRequest request{scope.workspace, scope.key, args.dry_run};
   invocation.print_json(about_project(scope, invocation, [&] {

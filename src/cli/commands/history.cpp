@@ -5,6 +5,7 @@
 #include "admin/checkpoints.h"
 #include "admin/commit.h"
 #include "base/terminal.h"
+#include "base/time.h"
 #include "cli/server/client.h"
 
 namespace orvane::cli {
@@ -26,7 +27,8 @@ int list_checkpoints(const CheckpointsArgs& args, Invocation& invocation) {
   if (checkpoints.empty()) invocation.say("cli-checkpoints-none");
   std::string text;
   for (const admin::Checkpoint& checkpoint : checkpoints) {
-    text += fmt::format("{}  {}  {}\n", terminal_safe_line(checkpoint.short_oid), checkpoint.time,
+    text += fmt::format("{}  {}  {}\n", terminal_safe_line(checkpoint.short_oid), 
+                        rfc3339(checkpoint.time * micros_per_second),
                         terminal_safe_line(checkpoint.summary));
   }
   write_stdout(text);

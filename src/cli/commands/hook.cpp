@@ -27,6 +27,7 @@
 #include "cli/hook/droid.h"
 #include "cli/hook/history_import.h"
 #include "cli/hook/judged_event.h"
+#include "cli/hook/managed_run.h"
 #include "cli/hook/outbox.h"
 #include "cli/hook/patience.h"
 #include "cli/hook/project_change.h"
@@ -117,6 +118,7 @@ class Hook {
   std::optional<Outbox> outbox_;
   std::optional<Patience> patience_;  // with its server
   std::optional<Dispatch> dispatch_;
+  std::optional<std::string> run_;           // of `orvane run`, to which the session belongs
   std::vector<std::string> history_import_;  // the command for it
   bool is_captured_ = false;  // there was an event to keep, ...
   bool is_kept_ = false;      // ... and that worked
@@ -162,6 +164,7 @@ std::string Hook::answer(std::string_view input) {
                   args_.server_url, args_.auth_token, config_, env_);
   patience_.emplace(config_.data_dir, outbox_->server());
   dispatch_.emplace(invocation_, *outbox_, *patience_);
+  run_ = join_managed_run(event_, outbox_->server(), env_);
   // Before the server hears of this session: only a project without any gets what was before them.
   if (kind_ == HookEvent::session_start && !has_other_owner()) history_import_ = history_import();
   is_captured_ = !has_other_owner() && capture();
@@ -275,6 +278,7 @@ std::string Hook::context() {
   request_ = digest::hex(Uuid::generate().bytes);
   uninterrupted_.emplace();
   query += "&request=" + request_;
+  if (run_) query += "&managed_run=" + percent_encode(*run_);
   const std::string text = session_context(
       event_, judged_.project,
       {.server = outbox_->server(),

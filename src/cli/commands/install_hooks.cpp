@@ -158,11 +158,17 @@ void say_capture_mode(const InstallHooksArgs& args, const Invocation& invocation
   if (args.capture_mode) store_capture_mode(data_dir, *args.capture_mode);
   const CaptureMode mode = stored_capture_mode(data_dir);
   invocation.say("cli-install-hooks-capture-mode", {{"mode", std::string(record::name(mode))}});
-  if (mode == CaptureMode::allowlist) invocation.say("cli-install-hooks-needs-marker");
+  if (mode != CaptureMode::allowlist) return;
+  invocation.say("cli-install-hooks-needs-marker");
+  if (args.takes_scripts()) invocation.say("cli-install-hooks-mode-not-in-force");
 }
 
 void warn_of_wrappers(const Agent& agent, const HookFile& file, const Invocation& invocation) {
   if (!agents::has_hook_document(agent)) return;
+  for (const std::string& event : agents::risky_events(agent, read_settings_file(file.path)))
+    invocation.note("cli-install-hooks-risky-event", {{"path", display_path(file.path)},
+                                                      {"event", event},
+                                                      {"agent", std::string(agent.product)}});
   for (const std::string& command : agents::doubtful_hooks(agent, read_settings_file(file.path)))
     invocation.note(
         "cli-install-hooks-foreign-hook",

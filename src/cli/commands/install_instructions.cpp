@@ -84,7 +84,8 @@ int run(const InstallInstructionsArgs& args, Invocation& invocation) {
       .agent = args.skills_agent.value_or(readers_of(files)),
       .folder = args.skills_target_dir,
       .replaces_others = args.skills_force};
-  if (const auto hidden = agents::hidden_rules(files, *directory, invocation.env))
+  const auto hidden = agents::hidden_rules(files, *directory, invocation.env);
+  if (hidden && !find_marked_block(read_settings_file(hidden->by), routing::block_markers))
     invocation.note("cli-install-instructions-hidden",
                     {{"path", display_path(hidden->by)}, {"line", hidden->import_line}});
 

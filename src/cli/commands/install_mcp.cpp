@@ -6,6 +6,7 @@
 #include <re2/re2.h>
 #include <string>
 
+#include "base/child_process.h"
 #include "base/error.h"
 #include "base/settings_file.h"
 #include "base/terminal.h"
@@ -18,6 +19,7 @@
 #include "cli/agents/mcp_preview.h"
 #include "cli/agents/opencode_version.h"
 #include "cli/agents/own_entry.h"
+#include "cli/agents/presence.h"
 #include "cli/agents/table.h"
 #include "cli/line/invocation.h"
 #include "cli/server/client.h"
@@ -72,6 +74,17 @@ bool is_found_by_itself(const fs::path& data_dir, const ProcessEnv& env) {
   return home && data_dir == default_data_dir(ProcessEnv{{"HOME", home->native()}});
 }
 
+// A development container has its agents with it. One that was made for orvane calls it by its name
+// from everywhere.
+bool is_called_from_outside(const ProcessEnv& env) {
+  std::error_code unknown;
+  if (env.text("ORVANE_IN_CONTAINER")) return true;
+  const bool is_container =
+      fs::exists("/.dockerenv", unknown) || fs::exists("/run/.containerenv", unknown);
+  const auto named = agents::find_program("orvane", env);
+  return is_container && named && fs::equivalent(*named, program_path(), unknown);
+}
+
 agents::McpWiring wiring_for(const Agent& client, const InstallMcpArgs& args,
                              const agents::Connection& server, const Invocation& invocation) {
   const fs::path& data_dir = invocation.config.data_dir;
@@ -87,7 +100,8 @@ agents::McpWiring wiring_for(const Agent& client, const InstallMcpArgs& args,
           .token = server.is_token_kept() && by_bridge ? std::nullopt : server.token(),
           .by_bridge = by_bridge,
           .data_dir = is_found_by_itself(data_dir, invocation.env) ? fs::path() : data_dir,
-          .tool_profile = args.tool_profile ? record::name(*args.tool_profile) : ""};
+          .tool_profile = args.tool_profile ? record::name(*args.tool_profile) : "",
+          .has_plain_name = is_called_from_outside(invocation.env)};
 }
 
 void check(const Agent& client, const InstallMcpArgs& args, const agents::Connection& server,
@@ -169,7 +183,9 @@ SettingsChange apply(const InstallMcpArgs& args, const Plan& plan, const Invocat
   const auto edit = [&](const std::string& old) {
     return agents::with_entry(old, client, args.name, agents::mcp_entry(client, wiring));
   };
-  edited_settings(file, edit);  // refuses before anything is written
+  const std::string written = edited_settings(file, edit);  // refuses before anything is written
+  if (agents::has_other_entry(written, client, args.name))
+    invocation.note("cli-install-mcp-other-version", {{"name", args.name}, {"path", display_path(file)}});
   Kept kept = Kept::no;
   if (wiring.by_bridge && wiring.token) kept = keep_for_bridge(*wiring.token, server, invocation);
   if (kept != Kept::no) {
@@ -190,8 +206,26 @@ SettingsChange apply(const InstallMcpArgs& args, const Plan& plan, const Invocat
   }
 }
 
-int run(const InstallMcpArgs& args, Invocation& invocation) {
+// What the entry says of dialect and tools, where nobody chooses anew.
+void keep_choices(InstallMcpArgs& args, const json::Value& entry) {
+  const std::string url = agents::server_of_entry(entry).value_or("");
+  const std::string whole = json::write(entry);
+  for (const record::Name& flavor : names_of(mcp::SchemaFlavor{}).all())
+    if (!args.flavor && url.find(fmt::format("flavor={}", flavor.name)) != url.npos)
+      args.flavor = mcp::SchemaFlavor(flavor.value);
+  for (const record::Name& profile : names_of(ToolProfile{}).all())
+    if (!args.tool_profile &&
+        (url.find(fmt::format("profile={}", profile.name)) != url.npos ||
+         whole.find(fmt::format(R"("--profile","{}")", profile.name)) != whole.npos))
+      args.tool_profile = ToolProfile(profile.value);
+}
+
+int run(const InstallMcpArgs& typed, Invocation& invocation) {
+  InstallMcpArgs args = typed;
   const Agent& client = agents::for_installed_version(agents::agent_of(args.client));
+  if (args.apply && !args.config_file)
+    if (const auto present = agents::installed_entry(client, invocation.env, args.name))
+      keep_choices(args, *present);
   const Plan plan = plan_for(client, args, invocation);
   if (!args.apply) {
     write_stdout(agents::mcp_preview(client, plan.file, args.name, plan.wiring, plan.server.url));
@@ -207,17 +241,11 @@ int run(const InstallMcpArgs& args, Invocation& invocation) {
 }  // namespace
 
 fs::path renew_mcp_entry(const Agent& client, const json::Value& entry,
-                         const Invocation& invocation) {
+                         const Invocation& invocation, const std::string& server) {
   InstallMcpArgs args;
-  const std::string url = agents::server_of_entry(entry).value_or("");
+  const std::string url = server.empty() ? agents::server_of_entry(entry).value_or("") : server;
   if (!url.empty()) args.server_url = url;
-  for (const record::Name& flavor : names_of(mcp::SchemaFlavor{}).all())
-    if (url.find(fmt::format("flavor={}", flavor.name)) != url.npos)
-      args.flavor = mcp::SchemaFlavor(flavor.value);
-  for (const record::Name& profile : names_of(ToolProfile{}).all())
-    if (url.find(fmt::format("profile={}", profile.name)) != url.npos ||
-        json::write(entry).find(fmt::format(R"("--profile","{}")", profile.name)) != std::string::npos)
-      args.tool_profile = ToolProfile(profile.value);
+  keep_choices(args, entry);
   const Plan plan = plan_for(client, args, invocation);
   apply(args, plan, invocation);
   return plan.file;

@@ -6,6 +6,7 @@
 #include "base/log.h"
 #include "base/terminal.h"
 #include "base/text.h"
+#include "cli/doctor/diagnosis.h"
 #include "cli/line/invocation.h"
 #include "cli/server/client.h"
 #include "llm/providers.h"
@@ -30,9 +31,23 @@ std::string text_or_unknown(const json::Value& answer, std::string_view name) {
   return text.empty() ? "(unknown)" : terminal_safe_line(text);
 }
 
+// The server can't know why it was told of no model, or finds no key: this machine often can.
+void say_what_helps(const Invocation& invocation) {
+  for (const Finding& finding : diagnose(invocation).findings)
+    if (finding.name == "settings-misplaced" || finding.name == "model-without-key")
+      finding.print(stderr);
+}
+
 int test_server(const Invocation& invocation) {
-  ServerClient server(configured_server(invocation), invocation.localizer);
-  const json::Value answer = server.post_json<json::Value>("/admin/llm-test", json::Value());
+  ServerClient server = client_for_installation(invocation);
+  const json::Value answer = [&] {
+    try {
+      return server.post_json<json::Value>("/admin/llm-test", json::Value());
+    } catch (const std::exception& error) {
+      if (find_in_chain<ServerResponseError>(error)) say_what_helps(invocation);
+      throw;
+    }
+  }();
   const json::Value* latency = json::find(answer, "latency_ms");
   const bool is_count = latency && latency->is_int64() && latency->get_int64() >= 0;
   invocation.say("cli-llm-test-server-provider",

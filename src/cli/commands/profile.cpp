@@ -10,6 +10,7 @@
 #include "base/text.h"
 #include "cli/commands/console.h"
 #include "cli/server/client.h"
+#include "cli/server/command_scope.h"
 
 namespace orvane::cli {
 namespace {
@@ -194,7 +195,7 @@ int review(const ProfileArgs& args, Invocation& invocation) {
 
 int rebuild(const RebuildArgs&, Invocation& invocation) {
   // A model may be asked about years of work.
-  ServerClient server(server_for_checkout(invocation), invocation.localizer, 24h);
+  ServerClient server = client_for_checkout(invocation, 24h);
   const auto report = in_message(invocation, "cli-profile-rebuilding", [&] {
     return server.post_json<knowledge::ProfileReport>("/admin/profile/rebuild",
                                                         json::Value(json::Object()));
@@ -217,17 +218,6 @@ int rebuild(const RebuildArgs&, Invocation& invocation) {
 }
 
 // --- One entry -----------------------------------------------------------------------------------
-
-admin::ProfilePlace place_of(const ProfileArgs& args, ServerClient& server,
-                             const Invocation& invocation) {
-  const admin::ProfileStatus status = status_of(args, server, invocation);
-  if (status.scope) return *status.scope;
-  const bool is_private = status.effective_share == ProfileShare::user && !args.user;
-  throw std::runtime_error(invocation.localizer.text(!status.effective_share
-                                                         ? "cli-profile-place-off"
-                                                     : is_private ? "cli-profile-place-per-user"
-                                                                  : "cli-profile-place-empty"));
-}
 
 // "tools/pnpm" is profile/tools/pnpm.md.
 std::string full_path(std::string_view path) {
@@ -258,7 +248,7 @@ admin::PageAnswer read_entry(std::string path, const admin::ProfilePlace& place,
 
 int show(const EntryArgs& args, Invocation& invocation) {
   ServerClient server = client_for_checkout(invocation);
-  const admin::ProfilePlace place = place_of(args, server, invocation);
+  const admin::ProfilePlace place = profile_place(invocation, server, args.workspace, args.user);
   const admin::PageAnswer page = read_entry(full_path(args.path), place, server);
   write_stdout(fmt::format("# {} ({})\n\n{}\n", terminal_safe_line(page.path),
                            terminal_safe_line(place.workspace + "/" + place.project),
@@ -268,7 +258,7 @@ int show(const EntryArgs& args, Invocation& invocation) {
 
 int forget(const EntryArgs& args, Invocation& invocation) {
   ServerClient server = client_for_checkout(invocation);
-  const admin::ProfilePlace place = place_of(args, server, invocation);
+  const admin::ProfilePlace place = profile_place(invocation, server, args.workspace, args.user);
   const std::string asked = full_path(args.path);
   const auto unknown = [&](const std::string& path) {
     return invocation.localizer.text("cli-profile-unknown", {{"path", terminal_safe_line(path)}});

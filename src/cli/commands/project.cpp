@@ -9,36 +9,31 @@
 #include "cli/commands/user_grants.h"
 #include "cli/server/client.h"
 #include "cli/server/command_scope.h"
-#include "core/project_names.h"
 
 namespace orvane::cli {
 namespace {
 
 struct ProjectAccessArgs {
-  std::string workspace{project_names::default_workspace};
+  std::optional<std::string> workspace;
   std::string project;
   std::string mode;
 };
 struct ProjectGrantsArgs {
-  std::string workspace{project_names::default_workspace};
+  std::optional<std::string> workspace;
   std::string project;
   bool json = false;
 };
 
-void refuse_blanks(const std::string& workspace, const std::string& project) {
-  refuse_blank(workspace, "--workspace");
-  refuse_blank(project, "--project");
-}
-
 int access(const ProjectAccessArgs& args, Invocation& invocation) {
-  refuse_blanks(args.workspace, args.project);
+  refuse_blank(args.project, "--project");
   refuse_blank(args.mode, "--mode");
-  const admin::ProjectAccessRequest request{args.workspace, args.project, args.mode};
+  const std::string workspace = workspace_of_named(invocation, args.workspace);
+  const admin::ProjectAccessRequest request{workspace, args.project, args.mode};
   const auto answer =
       ask_server(invocation, "cli-project-setting-access", [&](ServerClient& server) {
         return server.post_json<admin::ProjectAccessAnswer>("/admin/projects/access", request);
       });
-  const std::string project = fmt::format("{}/{}", args.workspace, args.project);
+  const std::string project = fmt::format("{}/{}", workspace, args.project);
   invocation.say(answer.changed ? "cli-project-access-changed" : "cli-project-access-unchanged",
                  {{"project", project},
                   {"mode", record::name(answer.mode)},
@@ -48,18 +43,19 @@ int access(const ProjectAccessArgs& args, Invocation& invocation) {
   invocation.say("cli-project-without-access", {{"project", project}});
   for (const std::string& name : answer.without_access)
     write_stdout(fmt::format("  {}\n", terminal_safe_line(name)));
-  invocation.say("cli-project-grant-hint", {{"workspace", text::shell_quoted(args.workspace)},
+  invocation.say("cli-project-grant-hint", {{"workspace", text::shell_quoted(workspace)},
                                             {"project", text::shell_quoted(args.project)}});
   return 0;
 }
 
 int list_grants(const ProjectGrantsArgs& args, Invocation& invocation) {
-  refuse_blanks(args.workspace, args.project);
+  refuse_blank(args.project, "--project");
+  const std::string workspace = workspace_of_named(invocation, args.workspace);
   const auto found =
-      in_context(fmt::format("listing grants on {}/{}", args.workspace, args.project), [&] {
-        ServerClient server(configured_server(invocation), invocation.localizer);
+      in_context(fmt::format("listing grants on {}/{}", workspace, args.project), [&] {
+        ServerClient server = client_for_installation(invocation);
         return server.get_json<grants::Grants>(
-            "/admin/projects/grants", {{"workspace", args.workspace}, {"project", args.project}});
+            "/admin/projects/grants", {{"workspace", workspace}, {"project", args.project}});
       });
   print_grants(found, args.json, invocation);
   return 0;

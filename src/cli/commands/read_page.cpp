@@ -1,5 +1,6 @@
 #include "cli/commands/read_page.h"
 
+#include <filesystem>
 #include <fmt/format.h>
 
 #include "admin/read_page.h"
@@ -37,7 +38,8 @@ int run(const ReadPageArgs& args, Invocation& invocation) {
   if (args.query && text::is_blank(*args.query))
     throw std::runtime_error(localizer.text("cli-read-page-blank-query"));
   ServerClient server = client_for_checkout(invocation);
-  const CommandScope scope = command_scope(invocation, server, args.workspace, args.project);
+  const CommandScope scope = page_scope(
+      invocation, server, args.workspace, args.project, args.path.value_or(""));
   const auto page = about_project(scope, invocation, [&] {
     return server.get_json<admin::PageAnswer>(
         "/admin/read-page",
@@ -45,6 +47,9 @@ int run(const ReadPageArgs& args, Invocation& invocation) {
          {"project", scope.key},
          args.path ? std::pair{"path", *args.path} : std::pair{"q", *args.query}});
   });
+  // Beside the page, which may go into a pipe.
+  if (std::error_code unknown; page.file && std::filesystem::exists(*page.file, unknown))
+    invocation.note("cli-read-page-file", {{"path", *page.file}});
   write_stdout(args.json ? json::write_pretty(record::to_json(page)) + "\n"
                          : text_of(page, localizer));
   return 0;

@@ -16,7 +16,7 @@ struct ReclaimLedgerVersionsArgs {
 };
 
 int run(const ReclaimLedgerVersionsArgs& args, Invocation& invocation) {
-  ServerClient server(configured_server(invocation), invocation.localizer, 24h);
+  ServerClient server = client_for_installation(invocation, 24h);
   const auto report = server.post_json<admin::ReclaimLedgerVersionsReport>(
       "/admin/reclaim-ledger-versions",
       admin::ReclaimLedgerVersionsRequest{args.confirm, !args.confirm, args.drop_latest,

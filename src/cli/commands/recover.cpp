@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "cli/hook/drain.h"
+#include "cli/run/workstream.h"
 #include "cli/server/client.h"
 
 namespace orvane::cli {
@@ -29,10 +30,24 @@ struct SpoolReport {
   }
 };
 
+struct RunsReport {
+  std::size_t saved = 0;
+  std::size_t waiting = 0;
+
+  static const record::Table& table() {
+    static const auto table = record::Table::of<RunsReport>("RunsReport", {
+        record::required<&RunsReport::saved>("saved"),
+        record::required<&RunsReport::waiting>("waiting"),
+    });
+    return table;
+  }
+};
+
 struct RecoveryReport {
   std::string server;
   bool reachable = false;
   SpoolReport spool;
+  std::optional<RunsReport> runs;  // of `orvane run`, where some had to be saved
   bool spool_lock_busy = false;
   bool spool_incomplete = false;
 
@@ -42,6 +57,7 @@ struct RecoveryReport {
         record::required<&R::server>("server"),
         record::required<&R::reachable>("reachable"),
         record::required<&R::spool>("spool"),
+        record::optional<&R::runs>("runs").left_out(),
         record::required<&R::spool_lock_busy>("spool_lock_busy"),
         record::required<&R::spool_incomplete>("spool_incomplete"),
     });
@@ -65,6 +81,8 @@ DrainReport recover(const Invocation& invocation, RecoveryReport& report) {
   report.reachable = is_healthy(server, invocation.localizer);
   DrainReport drained = drain(invocation, {.all = 300s, .one_event = 30s, .turn = 30s});
   report.spool = {drained.delivered, drained.waiting, drained.dropped};
+  const SavedRuns runs = save_earlier_runs(invocation);
+  if (runs.saved + runs.waiting > 0) report.runs = {runs.saved, runs.waiting};
   report.spool_lock_busy = drained.busy > 0;
   const bool is_refused = std::ranges::any_of(drained.troubles, [](const DeliveryTrouble& trouble) {
     return trouble.kind != DeliveryTrouble::Kind::away;
@@ -87,6 +105,8 @@ void print(const RecoveryReport& report, const Invocation& invocation) {
   }
   if (report.reachable) invocation.say("cli-recover-server", values);
   invocation.say("cli-recover-drained", values);
+  if (report.runs)
+    invocation.say("cli-recover-runs", {{"saved", report.runs->saved}, {"waiting", report.runs->waiting}});
   if (report.spool_lock_busy) invocation.say("cli-recover-busy");
   if (report.spool_incomplete) invocation.say("cli-recover-incomplete");
 }
@@ -99,7 +119,7 @@ int run(const RecoverArgs& args, Invocation& invocation) {
   else
     print(report, invocation);
   for (const DeliveryTrouble& trouble : drained.troubles) tell_of(trouble, invocation);
-  return report.spool_incomplete ? 1 : 0;
+  return report.spool_incomplete || (report.reachable && report.runs && report.runs->waiting > 0) ? 1 : 0;
 }
 
 }  // namespace

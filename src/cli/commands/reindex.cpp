@@ -30,8 +30,8 @@ struct ReindexArgs {};
 // "pages=12, links=3"; empty for a database in which there is nothing.
 std::string counts_of(db::Connection& db) {
   std::string counts;
-  for (const char* table : {"workspaces", "projects", "pages", "links", "page_embeddings", "sessions", "observations",
-                            "handoffs", "users", "audit_log"}) {
+  for (const char* table : {"workspaces", "projects", "pages", "links", "page_embeddings",
+                            "sessions", "observations", "handoffs", "users", "audit_log"}) {
     const auto count = db.value<std::int64_t>(fmt::format("SELECT COUNT(*) FROM {}", table));
     if (count > 0) counts += fmt::format("{}{}={}", counts.empty() ? "" : ", ", table, count);
   }
@@ -62,28 +62,33 @@ using Faults = std::map<std::string, std::string>;  // by path
 
 // Some files are not what their writers meant. But where the database fails, pages are missing.
 void check_stored(const Faults& faults) {
-  const auto is_of_database = [](const auto& fault) { return fault.second.starts_with("sqlite: "); };
+  const auto is_of_database = [](const auto& fault) {
+    return fault.second.starts_with("sqlite: ");
+  };
   const auto first = std::ranges::find_if(faults, is_of_database);
   if (first == faults.end()) return;
   throw std::runtime_error(fmt::format("{} pages could not be stored: {}",
-                                       std::ranges::count_if(faults, is_of_database), first->second));
+                                       std::ranges::count_if(faults, is_of_database),
+                                       first->second));
 }
 
 std::pair<Indexed, Faults> rebuild(const Invocation& invocation) {
   const Config& config = invocation.config;
   const Localizer& localizer = invocation.localizer;
   Store store = in_context(localizer.text("cli-reindex-opening-store-for-reindex"), [&] {
-    return Store(config.data_dir, config.auth.new_projects_restricted ? AccessMode::restricted : AccessMode::open);
+    return Store(config.data_dir,
+                 config.auth.new_projects_restricted ? AccessMode::restricted : AccessMode::open);
   });
   clock::look(store);
   const Sanitizer sanitizer(config.sanitize.extra_patterns, config.sanitize.allowlist);
-  AdmissionChain no_webhooks({}, sanitizer);  // they are asked about what is written, and nothing is
+  AdmissionChain no_webhooks({},
+                             sanitizer);  // they are asked about what is written, and nothing is
   Wiki wiki = in_context(localizer.text("cli-reindex-opening-wiki"),
                          [&] { return Wiki(config.data_dir, store, sanitizer, no_webhooks); });
   return in_context(localizer.text("cli-reindex-rebuilding-index-from-wiki"), [&] {
     {
       const std::jthread progress = show_progress(wiki, localizer);
-      wiki::take_in_lost_projects(store, wiki.files());
+      wiki::take_in_lost_projects(wiki);
       wiki::Reconciliation(wiki, false).run();
     }
     Faults faults = wiki.files().faults({});
@@ -99,7 +104,8 @@ void tell_faults(const Faults& faults, const Invocation& invocation) {
     if (++told > most) break;
     invocation.note("cli-reindex-fault", {{"path", path}, {"fault", fault}});
   }
-  if (faults.size() > most) invocation.note("cli-reindex-more-faults", {{"count", faults.size() - most}});
+  if (faults.size() > most)
+    invocation.note("cli-reindex-more-faults", {{"count", faults.size() - most}});
 }
 
 int run(const ReindexArgs&, Invocation& invocation) {
@@ -126,10 +132,11 @@ int run(const ReindexArgs&, Invocation& invocation) {
   log_reindex.info("reindex complete", {{"workspaces", indexed.workspaces},
                                         {"projects", indexed.projects},
                                         {"pages", indexed.pages}});
-  invocation.say("cli-reindex-reindexed", {{"value0", indexed.pages},
-                                           {"value1", indexed.projects},
-                                           {"value2", indexed.workspaces},
-                                           {"value3", display_path(data_dir / data_directory::wiki)}});
+  invocation.say("cli-reindex-reindexed",
+                 {{"value0", indexed.pages},
+                  {"value1", indexed.projects},
+                  {"value2", indexed.workspaces},
+                  {"value3", display_path(data_dir / data_directory::wiki)}});
   tell_faults(faults, invocation);
   invocation.note("cli-reindex-lost", {{"closed", indexed.closed}});
   return 0;
@@ -137,6 +144,8 @@ int run(const ReindexArgs&, Invocation& invocation) {
 
 }  // namespace
 
-Command reindex_command() { return Command::of<ReindexArgs>("reindex", run); }
+Command reindex_command() {
+  return Command::of<ReindexArgs>("reindex", run);
+}
 
 }  // namespace orvane::cli

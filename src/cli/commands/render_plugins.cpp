@@ -13,7 +13,7 @@
 #include "cli/agents/hook_command.h"
 #include "cli/agents/table.h"
 #include "cli/line/invocation.h"
-#include "cli/settings/project_address.h"
+#include "core/project_address.h"
 #include "core/routing.h"
 
 namespace orvane::cli {

@@ -1,6 +1,7 @@
 #include "cli/commands/search.h"
 
 #include <fmt/format.h>
+#include <fmt/ranges.h>
 
 #include "admin/search.h"
 #include "base/terminal.h"
@@ -20,6 +21,11 @@ struct PageListArgs {
   std::uint64_t limit = 10;
   bool global = false;
   bool json = false;
+};
+
+// Few people put their question into quotes.
+struct SearchArgs : PageListArgs {
+  std::vector<std::string> words;
 };
 
 struct FoundPage {
@@ -61,7 +67,9 @@ std::string details(const std::string& title, std::string_view snippet) {
   return fmt::format("    {}\n    {}\n", terminal_safe_line(title), snippet);
 }
 
-int search(const PageListArgs& args, Invocation& invocation) {
+int search(const SearchArgs& typed, Invocation& invocation) {
+  PageListArgs args = typed;
+  args.query = fmt::to_string(fmt::join(typed.words, " "));
   const auto pages = fetch<FoundPage>("/admin/search", {{"q", args.query}}, args, invocation);
   if (args.json) {
     invocation.print_json(record::to_json(pages));
@@ -126,26 +134,27 @@ int recent(const PageListArgs& args, Invocation& invocation) {
   return 0;
 }
 
+template <class Args>
 std::vector<Argument> list_arguments() {
   return {
-      option<&PageListArgs::workspace>("workspace"),
-      option<&PageListArgs::project>("project"),
-      flag<&PageListArgs::global>("global").excludes({"workspace", "project"}),
-      option<&PageListArgs::limit>("limit").shortly('n'),
-      flag<&PageListArgs::json>("json"),
+      option<&PageListArgs::workspace, Args>("workspace"),
+      option<&PageListArgs::project, Args>("project"),
+      flag<&PageListArgs::global, Args>("global").excludes({"workspace", "project"}),
+      option<&PageListArgs::limit, Args>("limit").shortly('n'),
+      flag<&PageListArgs::json, Args>("json"),
   };
 }
 
 }  // namespace
 
 Command search_command() {
-  std::vector<Argument> arguments = list_arguments();
-  arguments.insert(arguments.begin(), positional<&PageListArgs::query>("query").required());
-  return Command::of<PageListArgs>("search", search, std::move(arguments));
+  std::vector<Argument> arguments = list_arguments<SearchArgs>();
+  arguments.insert(arguments.begin(), positional<&SearchArgs::words>("query").required());
+  return Command::of<SearchArgs>("search", search, std::move(arguments));
 }
 
 Command recent_command() {
-  return Command::of<PageListArgs>("recent", recent, list_arguments());
+  return Command::of<PageListArgs>("recent", recent, list_arguments<PageListArgs>());
 }
 
 }  // namespace orvane::cli

@@ -37,6 +37,7 @@
 #include "cli/settings/runtime_bounds.h"
 #include "core/sanitize.h"
 #include "hooks/context.h"
+#include "hooks/workstream_routes.h"
 #include "hooks/ingest.h"
 #include "knowledge/meaning.h"
 #include "mcp/http_transport.h"
@@ -84,9 +85,10 @@ void try_to(std::string_view what, const Step& step) {
 class ServeRun {
  public:
   ServeRun(const ServeArgs& args, const Invocation& invocation)
-      : args_(args), config_(invocation.config), env_(invocation.env) {
+      : args_(args), invocation_(invocation), config_(invocation.config), env_(invocation.env) {
     if (args.bind) config_.bind = *args.bind;
     if (args.base_path) config_.base_path = *args.base_path;
+    for (const std::string& origin : args.cors_allow_origin) config_.cors_allow_origins.push_back(origin);
   }
 
   int run() {
@@ -151,6 +153,7 @@ class ServeRun {
   };
 
   const ServeArgs& args_;
+  const Invocation& invocation_;
   Config config_;
   const ProcessEnv& env_;
 
@@ -185,6 +188,7 @@ void ServeRun::check_settings() {
         "above the first one",
         {{"settings", fmt::format("{}", fmt::join(config_.unknown, ", "))}});
   args_.check();
+  check_origins(config_.cors_allow_origins);
   check_auth_settings(config_.auth);
 }
 
@@ -253,7 +257,7 @@ void ServeRun::open_wiki() {
 
 void ServeRun::take_in_lost_projects() {
   try_to("looking for lost projects",
-         [&] { wiki::take_in_lost_projects(*store_, wiki_->files()); });
+         [&] { wiki::take_in_lost_projects(*wiki_); });
 }
 
 void ServeRun::refresh_manifests() {
@@ -383,6 +387,7 @@ http::Router ServeRun::routes() const {
   for_agents.merge(identity_routes(*auth_));
   for_agents.merge(hooks::routes(*hooks_));
   for_agents.merge(hooks::routes(*context_));
+  for_agents.merge(hooks::workstream_routes(context_->services(), *sanitizer_));
   for_agents.limit_body(10 * 1024 * 1024);
   return server_routes(args_, std::move(for_agents), *admission_,
                        {.store = *store_,
@@ -393,6 +398,8 @@ http::Router ServeRun::routes() const {
                         .models = models_.chains.get(),
                         .session_worker = knowledge_->session_worker(),
                         .meaning = meaning_.get(),
+                        .reranking = models_.reranking.get(),
+                        .recall = &mcp_->notes(),
                         .improver = knowledge_->improver(),
                         .profiles = knowledge_->profiles(),
                         .tools = &mcp_->counts(),
@@ -400,7 +407,8 @@ http::Router ServeRun::routes() const {
                         .bootstrapper = &knowledge_->bootstrapper(),
                         .admission = admission_.get(),
                         .active_projects = active_projects_.get(),
-                        .home = home ? std::optional(home->string()) : std::nullopt});
+                        .home = home ? std::optional(home->string()) : std::nullopt},
+                       invocation_);
 }
 
 bool ServeRun::stop_listening(std::string_view signal) {

@@ -68,9 +68,9 @@ int run(const SetupAgentArgs& args, Invocation& invocation) {
                         display_path(agents::script_token_path(scripts, server.url)), product);
   if (agent.mcp)
     text += fmt::format(
-        "# Tip: also run `orvane install-mcp --client {} --server-url {}{}`\n"
-        "#      to register the MCP endpoint (separate from hooks).\n",
-        name, server.url, has_token ? " --auth-token <token>" : "");
+        "# Tip: `install-mcp --client {} --server-url {}{}`, run in the same container,\n"
+        "#      prints the entry that gives {} orvane's tools.\n",
+        name, server.url, has_token ? " --auth-token <token>" : "", product);
   write_stdout(text + "\n" +
                agents::hooks_as_text(agent, place, {.server_url = server.url, .scripts = scripts},
                                      invocation.env));

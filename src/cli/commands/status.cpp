@@ -10,7 +10,7 @@
 #include "base/error.h"
 #include "base/http.h"
 #include "cli/agents/own_command.h"
-#include "cli/doctor/memory.h"
+#include "cli/doctor/diagnosis.h"
 #include "cli/doctor/servers.h"
 #include "cli/doctor/status_report.h"
 
@@ -102,8 +102,6 @@ void print_files(const Invocation& invocation) {
 
 int run_status(const StatusArgs& args, Invocation& invocation) {
   const std::filesystem::path& data_dir = invocation.config.data_dir;
-  Findings findings(invocation.localizer, own_command(invocation.globals, invocation.env));
-  Diagnosis diagnosis;
   ServerClient server(configured_server(invocation, patience), invocation.localizer, patience);
   const LocalFacts facts{.spool = summarize_hook_spool(data_dir),
                          .capture_mode = stored_capture_mode(data_dir),
@@ -117,6 +115,8 @@ int run_status(const StatusArgs& args, Invocation& invocation) {
     print_spool(facts.spool, args.json, is_unreachable, invocation);
     if (!args.json) {
       print_files(invocation);
+      Findings findings(invocation.localizer, own_command(invocation.globals, invocation.env));
+      Diagnosis diagnosis;
       Servers servers(invocation.localizer, std::chrono::steady_clock::now() + patience);
       check_server(servers, diagnosis, findings, invocation);
       for (const Finding& finding : by_weight(std::move(findings))) finding.print(stderr);
@@ -125,10 +125,9 @@ int run_status(const StatusArgs& args, Invocation& invocation) {
     refuse(server, error, invocation.localizer);
   }
 
-  diagnosis.server_answers = true;
-  check_report(report, findings, invocation);
-  check_spool(diagnosis, findings, data_dir);
-  const std::vector<Finding> sorted = by_weight(std::move(findings));
+  std::vector<Finding> sorted = diagnose(invocation).findings;
+  // Its user may well have left that agent out.
+  std::erase_if(sorted, [](const Finding& finding) { return finding.name == "not-connected"; });
   if (args.json) {
     json::Object all = build_status_json(report, facts);
     all["findings"] = to_json(sorted);

@@ -48,6 +48,7 @@ struct UninstallArgs {
   std::optional<std::string> mcp_url;
   bool yes = false;
   std::optional<std::string> profile;
+  std::optional<fs::path> config_file;
 };
 
 // --- What there is to remove ---------------------------------------------------------------------
@@ -67,7 +68,9 @@ agents::TraceChoice choice_of(const UninstallArgs& args, const Config& config) {
           .mcp_urls = std::move(urls),
           .is_exact = args.mcp_url.has_value(),
           .entry_name = args.mcp_name,
-          .omp_profile = args.profile};
+          .omp_profile = args.profile,
+          .file = args.config_file ? std::optional(files::absolutize(*args.config_file))
+                                   : std::nullopt};
 }
 
 bool is_linked_to_openclaw(const ProcessEnv& env) {
@@ -193,7 +196,7 @@ void print_plan(const Traces& traces, const std::vector<std::vector<std::string>
     invocation.say(service->unit() == UserService::Unit::ours ? "cli-uninstall-would-end-service"
                                                               : "cli-uninstall-foreign-service",
                    {{"path", display_path(service->path())}});
-  if (args.only.value_or(Concern::hooks) == Concern::hooks)
+  if (!args.config_file)
     invocation.say("cli-uninstall-other-checkouts");
   if (args.purge_data)
     for (const fs::path& path : data_in(invocation.config.data_dir))
@@ -211,10 +214,11 @@ int run(const UninstallArgs& args, Invocation& invocation) {
   const Config& config = invocation.config;
   const agents::TraceChoice choice = choice_of(args, config);
   const Traces traces = agents::find_traces(choice, invocation.env);
-  const bool takes_hooks = choice.takes(Concern::hooks);
+  const bool takes_all = !args.only && !args.config_file;
+  const bool takes_hooks = choice.takes(Concern::hooks) && !args.config_file;
   const auto commands =
-      args.only ? std::vector<std::vector<std::string>>() : commands_of_agents(invocation.env);
-  const auto service = args.only ? std::nullopt : std::optional<UserService>(invocation.env);
+      !takes_all ? std::vector<std::vector<std::string>>() : commands_of_agents(invocation.env);
+  const auto service = !takes_all ? std::nullopt : std::optional<UserService>(invocation.env);
   const bool has_service = service && service->unit() == UserService::Unit::ours;
   print_plan(traces, commands, service, args, invocation);
   if (!args.apply) {
@@ -269,7 +273,8 @@ Command uninstall_command() {
                            {flag<&Args::apply>("apply"), flag<&Args::purge_data>("purge_data"),
                             option<&Args::only>("only"), option<&Args::mcp_name>("mcp_name"),
                             option<&Args::mcp_url>("mcp_url").shown_alias("--server-url"),
-                            flag<&Args::yes>("yes"), option<&Args::profile>("profile")});
+                            flag<&Args::yes>("yes"), option<&Args::profile>("profile"),
+                            option<&Args::config_file>("config_file").excludes({"purge_data"})});
 }
 
 }  // namespace orvane::cli

@@ -5,14 +5,13 @@
 #include "cli/commands/console.h"
 #include "cli/server/client.h"
 #include "cli/server/command_scope.h"
-#include "core/project_names.h"
 
 namespace orvane::cli {
 namespace {
 
 struct TargetArgs {
   std::string user;
-  std::string workspace{project_names::default_workspace};
+  std::optional<std::string> workspace;
   std::optional<std::string> project;
   bool all_projects = false;
 };
@@ -24,33 +23,28 @@ struct GrantsArgs {
   bool json = false;
 };
 
-ServerClient client(const Invocation& invocation) {
-  return ServerClient(configured_server(invocation), invocation.localizer);
-}
-
 std::string route(const std::string& user, std::string_view operation) {
   return fmt::format("/admin/users/{}/{}", percent_encode(user), operation);
 }
 
-void refuse_blanks(const TargetArgs& args) {
+struct Target {
+  std::string workspace;
+  std::string shown;  // as people call it
+};
+Target target_of(const TargetArgs& args, const Invocation& invocation) {
   refuse_blank(args.user, "--user");
-  refuse_blank(args.workspace, "--workspace");
   refuse_blank(args.project, "--project");
-}
-
-// What the grant is about, as people call it.
-std::string shown(const TargetArgs& args, const Localizer& localizer) {
-  if (args.project) return fmt::format("{}/{}", args.workspace, *args.project);
-  return localizer.text("cli-grant-every-project", {{"workspace", args.workspace}});
+  const std::string workspace = workspace_of_named(invocation, args.workspace);
+  return {workspace, args.project ? fmt::format("{}/{}", workspace, *args.project)
+                                  : invocation.localizer.text("cli-grant-every-project", {{"workspace", workspace}})};
 }
 
 int grant(const GrantArgs& args, Invocation& invocation) {
-  refuse_blanks(args);
   refuse_blank(args.level, "--level");
-  const std::string target = shown(args, invocation.localizer);
+  const auto [workspace, target] = target_of(args, invocation);
   const auto answer = in_context(fmt::format("granting {} on {}", args.user, target), [&] {
-    const admin::GrantRequest request{args.workspace, args.project, args.all_projects, args.level};
-    return client(invocation).post_json<admin::GrantAnswer>(route(args.user, "grant"), request);
+    const admin::GrantRequest request{workspace, args.project, args.all_projects, args.level};
+    return client_for_installation(invocation).post_json<admin::GrantAnswer>(route(args.user, "grant"), request);
   });
   const std::string_view level = record::name(answer.level);
   if (!answer.changed)
@@ -67,11 +61,10 @@ int grant(const GrantArgs& args, Invocation& invocation) {
 }
 
 int revoke(const TargetArgs& args, Invocation& invocation) {
-  refuse_blanks(args);
-  const std::string target = shown(args, invocation.localizer);
+  const auto [workspace, target] = target_of(args, invocation);
   const auto answer = in_context(fmt::format("revoking {} on {}", args.user, target), [&] {
-    const admin::GrantRequest request{args.workspace, args.project, args.all_projects};
-    return client(invocation).post_json<admin::RevokeAnswer>(route(args.user, "revoke"), request);
+    const admin::GrantRequest request{workspace, args.project, args.all_projects};
+    return client_for_installation(invocation).post_json<admin::RevokeAnswer>(route(args.user, "revoke"), request);
   });
   invocation.say(answer.revoked ? "cli-grant-revoked" : "cli-grant-nothing-held",
                  {{"user", args.user}, {"target", target}});

@@ -53,7 +53,8 @@ int run(const WritePageArgs& args, Invocation& invocation) {
   request.applies_to = args.applies_to;
   request.enforced_by = args.enforced_by;
   ServerClient server = client_for_checkout(invocation);
-  const CommandScope scope = command_scope(invocation, server, args.workspace, args.project);
+  const CommandScope scope =
+      page_scope(invocation, server, args.workspace, args.project, args.path);
   request.workspace = scope.workspace;
   request.project = scope.key;
   if (scope.is_new) request.directory = scope.directory;

@@ -8,11 +8,10 @@
 
 #include "base/error.h"
 #include "base/files.h"
-#include "base/jsonc.h"
 #include "base/settings_file.h"
 #include "base/terminal.h"
 #include "base/text.h"
-#include "base/toml.h"
+#include "cli/agents/agent_settings.h"
 #include "cli/agents/hook_command.h"
 #include "cli/agents/hook_document.h"
 #include "cli/agents/hook_files.h"
@@ -30,11 +29,7 @@ namespace {
 
 namespace fs = std::filesystem;
 using agents::Agent;
-
-json::Value parsed(const fs::path& file, const std::string& settings) {
-  if (file.extension() == ".toml") return toml::parse(settings);
-  return jsonc::Document(settings).value();
-}
+using agents::HookForm;
 
 // What a command in an agent's hooks says, in the words of a shell.
 struct HookCommand {
@@ -171,7 +166,8 @@ class AgentCheck {
     try {
       settings = read_settings_file(path);
       if (settings.empty()) return true;
-      if (agents::has_hook_document(agent_)) check_switches(path, parsed(path, settings), settings);
+      if (agents::has_hook_document(agent_)) 
+        check_switches(path, agents::settings_of(agent_, path, settings), settings);
     } catch (const std::exception& error) {
       say_unreadable(path, error);
       return false;
@@ -185,7 +181,7 @@ class AgentCheck {
     const fluent::Arguments arguments = {{"path", display_path(path)}, {"reason", describe(error)}};
     for (const fs::path& backup : backups_of(path)) {
       try {
-        parsed(path, read_settings_file(backup));
+        agents::settings_of(agent_, path, read_settings_file(backup));
       } catch (const std::exception&) {
         continue;
       }
@@ -221,7 +217,7 @@ class AgentCheck {
   }
 
   // Agents run every hook that they find, in whichever file. Several of their events may be one to
-  // us.
+  // us. Those of a checkout may report to another server.
   void check_events() {
     std::map<std::string, int> expected;
     for (const std::string_view event : text::split(agent_.hooks->events, ' '))
@@ -231,10 +227,14 @@ class AgentCheck {
       if (hook.event.empty()) continue;
       if (++present[{hook.event, path}] > std::max(expected[hook.event], 1))
         return problem("hooks-twice", {{"path", display_path(path)}});
-      const fs::path& first = hooks_.front().first;
-      if (path.parent_path() != first.parent_path() && present.contains({hook.event, first}))
-        return problem("hooks-in-two-files",
-                       {{"path", display_path(first)}, {"other", display_path(path)}});
+      const auto& [first, its_hook] = hooks_.front();
+      if (path.parent_path() == first.parent_path() || hook.server != its_hook.server ||
+          !present.contains({hook.event, first}))
+        continue;
+      const fs::path other = agent_.hooks->form == HookForm::scripts ? path.parent_path() : path;
+      return problem("hooks-in-two-files", {{"path", display_path(first)},
+                                            {"other", display_path(other)},
+                                            {"file", text::shell_quoted(other.native())}});
     }
   }
 
@@ -244,7 +244,7 @@ class AgentCheck {
     std::optional<json::Value> entry;
     try {
       if (const std::string settings = read_settings_file(file); !settings.empty())
-        parsed(file, settings);
+        agents::settings_of(agent_, file, settings);
       entry = agents::installed_entry(agent_, invocation_.env);
     } catch (const std::exception& error) {
       return say_unreadable(file, error);
@@ -312,11 +312,14 @@ std::vector<Destination> check_agents(Servers& servers, Diagnosis& diagnosis, Fi
 void check_destinations(const std::vector<Destination>& destinations, Servers& servers,
                         Findings& findings, const Invocation& invocation) {
   const std::string own = own_server_url(invocation.config);
-  if (!servers.state(own).answers) return;
+  const bool answers = servers.state(own).answers;
+  // Where the server of this machine will be, once it runs.
+  const std::string here = own_address(invocation.config);
   for (const auto& [agent, whose, url] : destinations) {
-    if (url == own || servers.state(url).answers) continue;
-    const std::string name =
-        fmt::format("{}-{}", whose, is_this_machine(url) ? "elsewhere" : "away");
+    if (url == own || (!answers && url == here) || servers.state(url).answers) continue;
+    const bool is_here = is_this_machine(url);
+    if (!answers && !is_here) continue;  // the network may be down
+    const std::string name = fmt::format("{}-{}", whose, is_here ? "elsewhere" : "away");
     const bool is_told =
         std::ranges::any_of(findings.all, [&, agent = agent](const Finding& finding) {
           return finding.name == name && finding.agent == agent->name;

@@ -85,7 +85,9 @@ CodexHooks ask_codex(const ProcessEnv& env, Deadline end) {
   CodexHooks hooks;
   try {
     const fs::path file = agents::path_of(agents::agent_of(AgentKind::codex).hooks->file, env);
-    const auto keys = agents::codex_trust_keys(file, read_settings_file(file));
+    std::vector<std::string> keys;
+    for (const agents::CodexTrustKey& key : agents::codex_trust_keys(file, read_settings_file(file)))
+      if (key.later.empty()) keys.push_back(key.now);
     const bool has_plugin = std::ranges::any_of(
         agents::installed_plugins(env), [](const agents::InstalledPlugin& plugin) {
           return plugin.agent == AgentKind::codex && plugin.is_enabled;
@@ -153,6 +155,7 @@ Diagnosis diagnose(const Invocation& invocation, const CoverageQuestion& questio
   const std::vector<Destination> destinations =
       check_agents(servers, diagnosis, findings, invocation);
   check_server(servers, diagnosis, findings, invocation);
+  check_settings(findings, invocation);
   check_destinations(destinations, servers, findings, invocation);
   check_spool(diagnosis, findings, config.data_dir);
   check_memory(diagnosis, findings, invocation);

@@ -54,11 +54,18 @@ bool is_hermes_hook(std::string_view command) {
   return words.find(" hook ") != words.npos && words.find(" --agent hermes ") != words.npos;
 }
 
+// As Hermes reads it, which takes more words for a yes than YAML.
+bool is_switched_on(const json::Value& value) {
+  if (!value.is_string()) return value == true || value == 1;
+  const std::string word = text::ascii_lower(text::trim(value.get_string()));
+  return word == "1" || word == "true" || word == "yes" || word == "on";
+}
+
 HermesProfile look_at_profile(const std::string& name, const fs::path& home) {
   HermesProfile profile{.profile = name, .home = home};
   const json::Value settings = settings_at(home / "config.yaml");
   const json::Value* accepts_all = json::find(settings, "hooks_auto_accept");
-  profile.auto_accept = accepts_all && *accepts_all == true;
+  profile.auto_accept = accepts_all && is_switched_on(*accepts_all);
   const json::Value* hooks = json::find(settings, "hooks");
   if (!hooks || !hooks->is_object()) return profile;
 
@@ -120,6 +127,19 @@ constexpr Place personal_rules[] = {{"CLAUDE.md", ".claude", "CLAUDE_CONFIG_DIR"
                                     {"copilot-instructions.md", ".copilot", "COPILOT_HOME"},
                                     {"AGENTS.md", ".config/opencode"}};
 
+// Of a project, beside those that orvane itself knows.
+constexpr std::string_view project_rules[] = {".windsurfrules", ".clinerules", ".rules",
+                                              ".github/copilot-instructions.md"};
+// Every text in them is a rule.
+constexpr Place rule_folders[] = {{.file = ".clinerules", .root = Place::Root::checkout},
+                                  {.file = ".kiro/steering", .root = Place::Root::checkout},
+                                  {.file = ".continue/rules", .root = Place::Root::checkout},
+                                  {.file = ".windsurf/rules", .root = Place::Root::checkout},
+                                  {.file = ".kiro/steering"},
+                                  {.file = ".continue/rules"},
+                                  {.file = "Documents/Cline/Rules"}};
+constexpr std::size_t most_rules = 256;
+
 void look_for_rules(const fs::path& file, std::vector<AgentmemoryTrace>& found) {
   static const RE2 sign(fmt::format(
       R"((?i:<!--.*agentmemory|@agentmemory/)|\b(?:{})\b)",
@@ -144,6 +164,18 @@ void look_for_rules(const fs::path& file, std::vector<AgentmemoryTrace>& found) 
                   [](std::string_view line) { return RE2::PartialMatch(line, colliding); }))
     trace.colliding_tools.emplace_back(colliding_tool);
   found.push_back(std::move(trace));
+}
+
+void look_for_rules_in(const fs::path& folder, std::vector<AgentmemoryTrace>& found) {
+  std::error_code missing;
+  std::set<fs::path> files;
+  for (const fs::directory_entry& entry : fs::directory_iterator(folder, missing)) {
+    const std::string kind = entry.path().extension();
+    if ((kind == ".md" || kind == ".mdc" || kind == ".txt") && entry.is_regular_file(missing))
+      files.insert(entry.path());
+    if (files.size() == most_rules) break;
+  }
+  for (const fs::path& file : files) look_for_rules(file, found);
 }
 
 }  // namespace
@@ -240,6 +272,11 @@ std::vector<AgentmemoryTrace> find_agentmemory(const ProcessEnv& env) {
   std::vector<AgentmemoryTrace> found;
   for (const fs::path& file : settings) look_for_servers(settings_at(file), "", file, found);
   for (const Place& place : personal_rules) look_for_rules(agents::path_of(place, env), found);
+  for (const std::string_view file : project_rules)
+    look_for_rules(agents::path_of({.file = file, .root = Place::Root::checkout}, env), found);
+  std::set<fs::path> folders;  // the checkout may be the home
+  for (const Place& place : rule_folders) folders.insert(agents::path_of(place, env));
+  for (const fs::path& folder : folders) look_for_rules_in(folder, found);
   for (const agents::Asset& asset : agents::find_assets({}, env).assets)
     if (asset.kind == agents::AssetKind::instruction) look_for_rules(asset.source, found);
   return found;

@@ -7,6 +7,7 @@
 #include "base/terminal.h"
 #include "base/text.h"
 #include "cli/doctor/servers.h"
+#include "cli/run/journal.h"
 #include "cli/server/client.h"
 #include "cli/settings/config.h"
 #include "wiki/reconciliation.h"
@@ -29,13 +30,28 @@ std::string reason_of(const llm::RoleHealth& role) {
   return role.last_error_status ? fmt::format("HTTP status {}", *role.last_error_status) : "?";
 }
 
-void check_models(const admin::StatusAnswer& report, Findings& findings) {
+// A server sees the variables of whatever has started it, which is seldom the terminal of its user.
+void tell_of_missing_key(const llm::RoleHealth& model, Findings& findings,
+                         const Invocation& invocation) {
+  const std::string restart = start_command(invocation);
+  const std::string reason = reason_of(model);
+  findings.problem("model-without-key",
+                   {{"model", name_of(model)},
+                    {"variable", reason.substr(reason.rfind(' ') + 1)},
+                    {"reads", restart.starts_with("systemctl") ? "file" : "terminal"},
+                    {"command", restart}});
+}
+
+void check_models(const admin::StatusAnswer& report, Findings& findings,
+                  const Invocation& invocation) {
   const llm::RoleHealth& model = report.providers.llm;
   const llm::RoleHealth& embedding = report.providers.embedding;
   const consolidation_queue::Report& queue = report.consolidation;
   if (queue.paused_until)
     findings.problem("sessions-paused",
                      {{"time", *queue.paused_until}, {"reason", queue.pause_reason.value_or("?")}});
+  else if (model.status == llm::HealthStatus::error && !model.last_call_at)
+    tell_of_missing_key(model, findings, invocation);
   else if (model.status == llm::HealthStatus::error)
     findings.problem("model-failing", {{"model", name_of(model)}, {"reason", reason_of(model)}});
   if (embedding.status == llm::HealthStatus::error && embedding.provider == "local" &&
@@ -119,6 +135,8 @@ void check_spool(Diagnosis& diagnosis, Findings& findings, const fs::path& data_
   if (spool.is_full) findings.problem("spool-full", {{"count", spool.capacity}});
   if (diagnosis.server_answers && spool.oldest_age_ms > usual_wait_ms)
     findings.problem("events-waiting", {{"count", spool.pending}});
+  if (const std::size_t runs = RunFolder::left_behind(data_dir).size(); diagnosis.server_answers && runs > 0)
+    findings.hint("runs-waiting", {{"count", runs}});
 }
 
 void check_memory(const Diagnosis& diagnosis, Findings& findings, const Invocation& invocation) {
@@ -156,7 +174,7 @@ void check_report(const admin::StatusAnswer& report, Findings& findings,
   else if (report.derived.pages_fts_rows < report.derived.pages_latest_rows)
     findings.problem("index-incomplete", {{"count", report.derived.pages_latest_rows -
                                                         report.derived.pages_fts_rows}});
-  check_models(report, findings);
+  check_models(report, findings, invocation);
   check_model_work(report, findings);
   check_history(report, findings);
   check_wiki_files(report, findings);

@@ -1,13 +1,17 @@
 #include "cli/doctor/servers.h"
 
+#include <algorithm>
 #include <chrono>
 #include <fmt/format.h>
+#include <fmt/ranges.h>
 
+#include "admin/status.h"
 #include "base/error.h"
 #include "base/files.h"
 #include "base/terminal.h"
 #include "base/text.h"
 #include "cli/agents/own_command.h"
+#include "cli/line/command_line.h"
 #include "cli/server/credentials.h"
 #include "cli/server/serve_lock.h"
 #include "cli/server/user_service.h"
@@ -17,6 +21,7 @@
 namespace orvane::cli {
 namespace {
 
+namespace fs = std::filesystem;
 using namespace std::chrono_literals;
 
 constexpr int usual_port = 49374;
@@ -64,6 +69,26 @@ std::string other_port_command(const Invocation& invocation) {
                      own_command(invocation.globals, invocation.env));
 }
 
+// The service ends at each start while one of its variables says what `orvane serve` can't read. That stands in the
+// journal, where nobody looks.
+std::string refused_variable(const std::string& variables, const Localizer& localizer) {
+  for (const std::string_view line : text::split(variables, '\n')) {
+    const std::size_t equals = line.find('=');
+    if (equals == line.npos || text::trim(line).starts_with('#')) continue;
+    std::string_view value = text::trim(line.substr(equals + 1));
+    if (value.size() > 1 && (value[0] == '"' || value[0] == '\'') && value.back() == value[0])
+      value = value.substr(1, value.size() - 2);
+    try {
+      parse_command_line(std::vector<std::string>{"serve"},
+                         {{std::string(text::trim(line.substr(0, equals))), std::string(value)}});
+    } catch (const UsageError& error) {
+      const std::string text = error.text(localizer);
+      return text.substr(0, text.find('\n'));
+    }
+  }
+  return {};
+}
+
 // `shown` is the address without a password: people send what they read here to others.
 void check_silence(Servers& servers, const ServerTarget& target, const std::string& shown,
                    Findings& findings, const Invocation& invocation) {
@@ -83,6 +108,12 @@ void check_silence(Servers& servers, const ServerTarget& target, const std::stri
     return findings.problem("remote-server-silent", {{"url", shown}});
   if (const auto damage = find_damage(config.data_dir))
     return tell_damage(*damage, config.data_dir / "db", findings, invocation);
+  const std::filesystem::path variables = service_variables_path(invocation.env);
+  const std::string refused = refused_variable(files::read_trimmed(variables).value_or(""), invocation.localizer);
+  if (!refused.empty())
+    return findings.problem("service-variable", {{"path", display_path(variables)},
+                                                 {"reason", refused},
+                                                 {"command", start_command(invocation)}});
   findings.problem(serving_process(config.data_dir) ? "server-outdated" : "server-silent",
                    {{"url", shown}, {"command", start_command(invocation)}});
 }
@@ -98,6 +129,60 @@ std::string start_command(const Invocation& invocation) {
   const auto process = serving_process(invocation.config.data_dir);
   const std::string stop = process ? fmt::format("kill {}; sleep 2; ", *process) : "";
   return stop + orvane + (service.has_manager() ? " setup" : " serve --transport http");
+}
+
+void check_settings(Findings& findings, const Invocation& invocation) {
+  const Config& config = invocation.config;
+  std::vector<std::string> misplaced, unknown;
+  for (const std::string& name : config.unknown) {
+    const std::string last = name.substr(name.rfind('.') + 1);  // npos + 1 is 0
+    const bool is_misplaced =
+        last != name && std::ranges::any_of(Config::table().fields(), [&](const record::Field& field) {
+          return field.is_named(last);
+        });
+    (is_misplaced ? misplaced : unknown).push_back(is_misplaced ? last : name);
+  }
+  const auto tell = [&](Finding::Weight weight, std::string_view name,
+                        const std::vector<std::string>& settings) {
+    if (settings.empty()) return;
+    findings.add(weight, name,
+                 {{"path", display_path(config.file)},
+                  {"settings", fmt::format("`{}`", fmt::join(settings, "`, `"))},
+                  {"command", start_command(invocation)}});
+  };
+  tell(Finding::Weight::problem, "settings-misplaced", misplaced);
+  tell(Finding::Weight::hint, "settings-unknown", unknown);
+}
+
+std::optional<fs::path> other_data(const Invocation& invocation) {
+  const Config& config = invocation.config;
+  if (!is_this_machine(config.server_url) || is_served(config.data_dir)) return std::nullopt;
+  try {
+    const ServerTarget target = configured_server(invocation, login_patience);
+    if (!target.unserved.empty()) return std::nullopt;
+    ServerClient server(target, invocation.localizer, 1s);
+    const fs::path other = server.get_json<admin::StatusAnswer>("/admin/status").data_dir;
+    // That of a container may have any name, and is none of this machine.
+    return serving_process(other) ? std::optional(other) : std::nullopt;
+  } catch (const std::exception&) {
+    return std::nullopt;
+  }
+}
+
+std::string advice_on_other_data(const fs::path& other, const Invocation& invocation) {
+  const fs::path& own = invocation.config.data_dir;
+  const UserService service(invocation.env, 500ms);
+  const std::string stop = service.has_manager() && service.serves_other_data(own)
+                               ? "systemctl --user stop orvane"
+                               : fmt::format("kill {}; sleep 2", serving_process(other).value_or("?"));
+  const std::string orvane = own_command(invocation.globals, invocation.env);
+  // Whoever has remembered something in both has to choose.
+  if (fs::exists(own / "db" / "memory.sqlite"))
+    return fmt::format("{}; {}", stop, start_command(invocation));
+  const std::string from = text::shell_quoted(other.native()), to = text::shell_quoted(own.native());
+  const std::string aside = fs::exists(own) ? fmt::format("mv {0} {0}-unused && ", to) : "";
+  return fmt::format("{}; {}mkdir -p {} && mv {} {} && {} setup", stop, aside,
+                     text::shell_quoted(own.parent_path().native()), from, to, orvane);
 }
 
 std::string stop_command(const Invocation& invocation) {
@@ -178,6 +263,11 @@ void check_server(Servers& servers, Diagnosis& diagnosis, Findings& findings,
         {{"url", shown},
          {"advice", invocation.localizer.text(advice_on_refused(target.credential))},
          {"command", start_command(invocation)}});
+  if (const auto other = other_data(invocation))
+    return findings.problem("other-data", {{"url", shown},
+                                           {"other", display_path(*other)},
+                                           {"own", display_path(config.data_dir)},
+                                           {"command", advice_on_other_data(*other, invocation)}});
   if (servers.state(url, of_agents).refuses_token)
     findings.problem("hook-token-refused",
                      {{"url", shown},

@@ -1,8 +1,10 @@
 // The servers that a machine's settings name, asked all at once.
 #pragma once
 
+#include <filesystem>
 #include <future>
 #include <map>
+#include <optional>
 #include <string>
 
 #include "cli/doctor/diagnosis.h"
@@ -46,6 +48,15 @@ void tell_damage(const std::string& damage, const std::filesystem::path& databas
 // The server that this machine's settings lead to, without a token. Every agent's is compared with
 // it.
 std::string own_server_url(const Config& config);
+
+// Settings of config.toml that nobody reads, for the place where they stand.
+void check_settings(Findings& findings, const Invocation& invocation);
+
+// The data directory of the server that answers for this machine's, though it is not that; nothing
+// where it is, or where nobody can tell.
+std::optional<std::filesystem::path> other_data(const Invocation& invocation);
+// What to do about it.
+std::string advice_on_other_data(const std::filesystem::path& other, const Invocation& invocation);
 
 // The configured server: whether it is there, and takes our tokens.
 void check_server(Servers& servers, Diagnosis& diagnosis, Findings& findings,

@@ -99,8 +99,7 @@ class Conversation {
     const bool goes_on = !event_.session.empty() && noted("briefed") == json::Value(true);
     note("briefed", goes_on);
     note("project-brief", json::Value(project_name()));
-    const std::string_view source = json::text_of(event_.payload, "source");
-    const bool from_conversation = follows_another() || source == "clear" || source == "fork";
+    const bool from_conversation = follows_another() || follows_conversation(event_.payload);
     std::string text = ask_for_project("/handoff", goes_on ? "" : "inject_on_session_start",
                                        fmt::format("{}{}", goes_on ? "&profile_digest=0" : "",
                                                    from_conversation ? "&from_conversation=1" : ""));

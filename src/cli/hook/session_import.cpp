@@ -62,10 +62,8 @@ class SessionImport {
 
   void add(Event&& event);
   void add_boundary(HookEvent kind);
-  json::Object payload_of(Event&& event) const;
   void add(AgentEvent event, std::string_view id);
   std::string key(std::string_view kind, std::string_view id) const;
-  bool is_wanted(const JudgedEvent& judged) const;
   void note_time(const std::string& time);
   void send();
   std::vector<std::string> post(const std::vector<Item>& items) const;
@@ -90,16 +88,6 @@ std::string SessionImport::key(std::string_view kind, std::string_view id) const
   return "recovery_" + digest::sha256_hex_of({"", session, kind, id}).substr(0, 55);
 }
 
-json::Object SessionImport::payload_of(Event&& event) const {
-  json::Object payload;
-  if (event.kind == HookEvent::user_prompt) payload["prompt"] = event.text;
-  if (event.kind == HookEvent::stop) payload["last_assistant_message"] = event.text;
-  if (!event.tool.empty()) payload = tool_payload(session_.agent, event.tool, std::move(event.input), event.call);
-  for (auto& [name, value] : event.result) payload[name] = std::move(value);
-  if (event.has_failed) payload["hook_event_name"] = "PostToolUseFailure";
-  return payload;
-}
-
 // What has no time of its own happened right after what came before it.
 void SessionImport::note_time(const std::string& time) {
   if (time.empty()) return;
@@ -116,7 +104,7 @@ void SessionImport::add(Event&& event) {
                   .kind = event.kind,
                   .session = session_.id,
                   .directory = event.directory.empty() ? session_.directory : event.directory};
-  told.payload = payload_of(std::move(event));
+  told.payload = payload_of(session_.agent, std::move(event));
   add(std::move(told), id);
 }
 
@@ -129,13 +117,6 @@ void SessionImport::add_boundary(HookEvent kind) {
   add(std::move(event), "boundary");
 }
 
-bool SessionImport::is_wanted(const JudgedEvent& judged) const {
-  const auto* chosen = judged.server ? std::get_if<ChosenServer>(&*judged.server) : nullptr;
-  if (judged.server && !chosen) return false;
-  return (chosen ? chosen->name : "") == options_.server_name &&
-         judged.record.disposition != Disposition::drop && (judged.marker || !needs_marker_);
-}
-
 void SessionImport::add(AgentEvent event, std::string_view id) {
   json::Object& members = event.payload.get_object();
   members["session_id"] = session_.id;
@@ -143,7 +124,7 @@ void SessionImport::add(AgentEvent event, std::string_view id) {
   if (tells_nothing(event.agent, event.kind, event.payload)) return;
   const Config& config = options_.invocation.config;
   JudgedEvent judged = judge_event(event, {.data_dir = config.data_dir, .env = options_.invocation.env});
-  if (!is_wanted(judged)) return;
+  if (!is_for_server(judged, options_.server_name, needs_marker_)) return;
   if (const auto& named = options_.project) {
     judged.project = {.workspace = named->workspace,
                       .project = named->project,
@@ -226,6 +207,23 @@ ImportedSession SessionImport::run() {
 }
 
 }  // namespace
+
+json::Object payload_of(AgentKind agent, Event&& event) {
+  json::Object payload;
+  if (event.kind == HookEvent::user_prompt) payload["prompt"] = event.text;
+  if (event.kind == HookEvent::stop) payload["last_assistant_message"] = event.text;
+  if (!event.tool.empty()) payload = tool_payload(agent, event.tool, std::move(event.input), event.call);
+  for (auto& [name, value] : event.result) payload[name] = std::move(value);
+  if (event.has_failed) payload["hook_event_name"] = "PostToolUseFailure";
+  return payload;
+}
+
+bool is_for_server(const JudgedEvent& judged, std::string_view server_name, bool needs_marker) {
+  const auto* chosen = judged.server ? std::get_if<ChosenServer>(&*judged.server) : nullptr;
+  if (judged.server && !chosen) return false;
+  return (chosen ? std::string_view(chosen->name) : "") == server_name &&
+         judged.record.disposition != Disposition::drop && (judged.marker || !needs_marker);
+}
 
 ImportedSession import_session(const transcripts::LocalSession& session, const ImportOptions& options) {
   return SessionImport(session, options).run();

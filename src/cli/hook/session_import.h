@@ -8,8 +8,10 @@
 #include <string>
 
 #include "cli/checkout/event_project.h"
+#include "cli/hook/judged_event.h"
 #include "cli/line/invocation.h"
 #include "cli/server/client.h"
+#include "cli/transcripts/event.h"
 #include "cli/transcripts/local_sessions.h"
 
 namespace orvane::cli {
@@ -32,6 +34,12 @@ struct ImportedSession {
   std::size_t refused = 0;  // that it will never take: its rules keep them out
   std::size_t skipped = 0;  // records that were too long to be read
 };
+
+// The payload by which the agent's hook would tell of an event.
+json::Object payload_of(AgentKind agent, transcripts::Event&& event);
+// Whether the rules of the place where something happened let that server have it. `server_name` as above;
+// `needs_marker`: only marked checkouts are recorded.
+bool is_for_server(const JudgedEvent& judged, std::string_view server_name, bool needs_marker);
 
 // Throws when the server does not have all of it. The rest comes with the next try.
 ImportedSession import_session(const transcripts::LocalSession& session, const ImportOptions& options);

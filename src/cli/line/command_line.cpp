@@ -9,6 +9,7 @@
 
 #include "base/text.h"
 #include "cli/line/commands.h"
+#include "cli/line/misspelt.h"
 
 namespace orvane::cli {
 namespace {
@@ -49,7 +50,14 @@ void enter(CommandPath& path, const std::string& name) {
     const auto member = std::ranges::find(path.back()->members, name, &Command::name);
     if (member != path.back()->members.end()) found = &*member;
   }
-  if (!found) throw UsageError("cli-parse-unknown-command", {name});
+  if (!found) {
+    std::vector<std::string> names = {"help"};
+    for (const CommandPath& command : commands_below(path))
+      if (!command.back()->hides) names.emplace_back(command.back()->name);
+    UsageError error("cli-parse-unknown-command", {name}, misspelt(name, names));
+    error.path = path;
+    throw error;
+  }
   path.push_back(found);
 }
 
@@ -102,7 +110,12 @@ class Reader {
   };
   std::optional<Found> find_option(std::string_view word) const;
   const Argument* next_positional() const;
-  void set(const Found& found, std::string_view value);
+  // Whether the agent's own words begin with this one.
+  bool begins_rest(const Argument& place, std::string_view word) const;
+  UsageError unknown(std::string_view word) const;
+  // `source` is how people know where the value comes from.
+  void set(const Found& found, std::string_view value, const std::string& source);
+  void set(const Found& found, std::string_view value) { set(found, value, found.argument->usage()); }
   bool is_given(const Argument& argument) const { return std::ranges::count(given_, &argument) > 0; }
   bool is_given(std::string_view id) const { return std::ranges::count(given_, id, &Argument::id) > 0; }
   const Argument& own(std::string_view id) const { return *std::ranges::find(own_, id, &Argument::id); }
@@ -133,6 +146,21 @@ const Argument* Reader::next_positional() const {
   return nullptr;
 }
 
+bool Reader::begins_rest(const Argument& place, std::string_view word) const {
+  if (!place.takes_rest) return false;
+  const auto is_place = [](const Argument* argument) { return argument->kind == Argument::Kind::positional; };
+  return std::ranges::any_of(given_, is_place) || (!find_option(word) && word != "-h" && word != "--help");
+}
+
+UsageError Reader::unknown(std::string_view word) const {
+  std::vector<std::string> flags = {"--help"};
+  for (const auto* arguments : {&own_, &global_arguments()})
+    for (const Argument& argument : *arguments)
+      if (argument.kind != Argument::Kind::positional && !argument.hides) flags.push_back(argument.flag());
+  word = name_in(word);
+  return UsageError("cli-parse-unknown-argument", {std::string(word)}, misspelt(word, flags));
+}
+
 void check_bounds(const Argument& argument, std::string_view text) {
   const auto type = argument.type().bounds();
   if (!type || argument.read) return;
@@ -151,10 +179,10 @@ void check_bounds(const Argument& argument, std::string_view text) {
     check(record::from_json<std::int64_t>(given, record::Source::texts));
 }
 
-void Reader::set(const Found& found, std::string_view value) {
+void Reader::set(const Found& found, std::string_view value, const std::string& source) {
   const Argument& argument = *found.argument;
   if (is_given(argument) && !argument.add)
-    throw UsageError("cli-parse-conflicting-arguments", {argument.usage()});
+    throw UsageError("cli-parse-conflicting-arguments", {argument.usage(), "it was given twice"});
   given_.push_back(&argument);
   void* member = argument.at(found.record);
   try {
@@ -168,8 +196,16 @@ void Reader::set(const Found& found, std::string_view value) {
       argument.type().read(json::Value(value), member, record::Source::texts);
     }
   } catch (const std::runtime_error& error) {
-    std::vector<std::string> details = {argument.usage()};
+    std::vector<std::string> details = {source};
     if (!value.empty() && !argument.is_secret) details.emplace_back(value);
+    const record::Names* const names = argument.read ? nullptr : argument.type().names();
+    if (names && !names->find(value)) {
+      std::vector<std::string> accepted;  // without the other names under which each is read
+      for (const record::Name& entry : names->all()) accepted.emplace_back(entry.name);
+      const std::vector<std::string_view> shown(accepted.begin(), accepted.end());
+      details.push_back(fmt::format("unknown variant `{}`{}", value, record::expected_names(shown, "variants")));
+      throw UsageError("cli-parse-invalid-value", std::move(details), misspelt(value, accepted));
+    }
     if (argument.read || !argument.is_secret) details.emplace_back(error.what());
     throw UsageError("cli-parse-invalid-value", std::move(details));
   }
@@ -184,9 +220,8 @@ std::optional<std::string> Reader::read(const std::vector<std::string>& words) {
       continue;
     }
     const Argument* const place = next_positional();
-    const bool begins_rest = place && place->takes_rest && !find_option(word) && word != "-h" && word != "--help";
-    if (options_ended || begins_rest || !is_option(word)) {
-      if (!place) throw UsageError("cli-parse-unknown-argument", {word});
+    if (options_ended || (place && begins_rest(*place, word)) || !is_option(word)) {
+      if (!place) throw unknown(word);
       set({place, values_.get()}, word);
       options_ended |= place->takes_rest;
       continue;
@@ -194,7 +229,7 @@ std::optional<std::string> Reader::read(const std::vector<std::string>& words) {
     if (word == "-h" || word == "--help") return word;
 
     const auto found = find_option(word);
-    if (!found) throw UsageError("cli-parse-unknown-argument", {std::string(name_in(word))});
+    if (!found) throw unknown(word);
     const std::string usage = found->argument->usage();
     const std::size_t equals = word.find('=');
     if (found->argument->kind == Argument::Kind::flag) {
@@ -225,7 +260,7 @@ void Reader::take_from(const ProcessEnv& env) {
   typed_ = given_.size();
   for (const Argument& argument : own_) {
     if (argument.environment.empty() || is_given(argument) || rival(argument)) continue;
-    if (const auto value = env.text(argument.environment)) set({&argument, values_.get()}, *value);
+    if (const auto value = env.text(argument.environment)) set({&argument, values_.get()}, *value, std::string(argument.environment));
   }
 }
 
@@ -272,16 +307,24 @@ const std::vector<Argument>& global_arguments() {
   return arguments;
 }
 
-UsageError::UsageError(std::string_view id, std::vector<std::string> details)
+std::string command_name(const CommandPath& path) {
+  std::string name = "orvane";
+  for (const Command* command : path) name += fmt::format(" {}", command->name);
+  return name;
+}
+
+UsageError::UsageError(std::string_view id, std::vector<std::string> details, std::string meant)
     : std::runtime_error(fmt::format("{}: {}", id, fmt::join(details, "; "))),
       id_(id),
-      details_(std::move(details)) {}
+      details_(std::move(details)),
+      meant_(std::move(meant)) {}
 
 std::string UsageError::text(const Localizer& localizer) const {
   std::vector<std::string> details;
   for (const std::string& detail : details_) details.push_back(localizer.diagnostic(detail));
-  return fmt::format("{}{}{}\n\n{}\n", localizer.text(id_), details.empty() ? "" : ": ",
-                     fmt::join(details, "; "), localizer.text("cli-parse-help-hint"));
+  std::string message = fmt::format("{}{}{}\n", localizer.text(id_), details.empty() ? "" : ": ", fmt::join(details, "; "));
+  if (!meant_.empty()) message += localizer.text("cli-parse-did-you-mean", {{"word", meant_}}) + "\n";
+  return fmt::format("{}\n{}\n", message, localizer.text("cli-parse-help-hint", {{"command", command_name(path)}}));
 }
 
 Parsed parse_command_line(std::span<const std::string> words, const ProcessEnv& env) {
@@ -292,7 +335,12 @@ Parsed parse_command_line(std::span<const std::string> words, const ProcessEnv& 
   if (found.path.empty() && !found.rest.empty() &&
       (found.rest.back() == "-V" || found.rest.back() == "--version"))
     return VersionRequest{};
-  return parse_arguments(found.path, found.rest, env);
+  try {
+    return parse_arguments(found.path, found.rest, env);
+  } catch (UsageError& error) {
+    error.path = found.path;
+    throw;
+  }
 }
 
 Parsed parse_arguments(const CommandPath& path, const std::vector<std::string>& words,

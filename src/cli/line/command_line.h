@@ -26,6 +26,8 @@ const std::vector<Argument>& global_arguments();
 
 // The commands that the user named: `orvane server add` is {server, add}; empty for the program itself.
 using CommandPath = std::vector<const Command*>;
+// As people type them.
+std::string command_name(const CommandPath& path);
 
 struct CommandLine {
   GlobalOptions globals;
@@ -36,13 +38,18 @@ struct CommandLine {
 // The words do not fit the commands. The program prints the text and ends with status 2, a hook with 1.
 class UsageError : public std::runtime_error {
  public:
-  // `id` is that of the message; the details name what was wrong, in the words of the user.
-  explicit UsageError(std::string_view id, std::vector<std::string> details = {});
+  // `id` is that of the message; the details name what was wrong, in the words of the user. `meant` is what they
+  // have probably meant, if anything.
+  explicit UsageError(std::string_view id, std::vector<std::string> details = {}, std::string meant = {});
+  // Ends with where help is to be found: that of the command in whose line the fault is.
   std::string text(const Localizer& localizer) const;
+
+  CommandPath path;
 
  private:
   std::string_view id_;
   std::vector<std::string> details_;
+  std::string meant_;
 };
 
 // The user asked for help.

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "cli/line/invocation.h"
+#include "cli/line/misspelt.h"
 
 namespace orvane::cli {
 namespace {
@@ -73,9 +74,9 @@ TEST(CommandLineTest, Values) {
             "0192f3c4-0000-7000-8000-000000000001");
   for (const char* text : {"- item", "-5", "---", "-"}) EXPECT_EQ(read({"--key", text}).key, text);
   EXPECT_EQ(read({"--key=--local"}).key, "--local");
-  // What the agent gets begins with the first word that is not ours.
-  EXPECT_THAT(read({"agent", "--small", "3", "-c", "--small", "4", "--"}).rest,
-              testing::ElementsAre("-c", "--small", "4", "--"));
+  // Behind the agent's name all is the agent's, the program's own options too.
+  EXPECT_THAT(read({"--small", "3", "agent", "--small", "4", "--config", "x", "--help", "--"}).rest,
+              testing::ElementsAre("--small", "4", "--config", "x", "--help", "--"));
   // A variable gives way to what was typed.
   EXPECT_EQ(read({}, {{"SMALL", "3"}}).small, 3);
   EXPECT_EQ(read({"--jail"}, {{"SMALL", "0"}}).small, 7);
@@ -107,6 +108,22 @@ TEST(CommandLineTest, Refusals) {
       {{"--jail", "--small", "3"}, conflict + "--jail[=<JAIL>]; --small <SMALL>"},
   };
   for (const auto& [words, message] : cases) EXPECT_EQ(refusal(words), message);
+}
+
+// `orvane show -c`: without a name, the first word that is none of ours begins the rest.
+TEST(CommandLineTest, RestWithoutAPlaceBeforeIt) {
+  const Command show = Command::of<Args>("try", run, {positional<&Args::rest>("rest").rest(), flag<&Args::local>("local")});
+  const Parsed parsed = parse_arguments({&show}, {"--local", "-c", "--local"}, {});
+  const Args& args = *static_cast<const Args*>(std::get<CommandLine>(parsed).arguments.get());
+  EXPECT_TRUE(args.local);
+  EXPECT_THAT(args.rest, testing::ElementsAre("-c", "--local"));
+}
+
+TEST(CommandLineTest, ProposesWhatWasMeant) {
+  const std::vector<std::string> names = {"status", "setup", "search", "server", "--limit", "add"};
+  const std::pair<const char*, const char*> cases[] = {{"stat", "status"}, {"serach", "search"}, {"--limt", "--limit"},
+                                                       {"ad", "add"},      {"frobnicate", ""},   {"x", ""}};
+  for (const auto& [word, meant] : cases) EXPECT_EQ(misspelt(word, names), meant) << word;
 }
 
 }  // namespace

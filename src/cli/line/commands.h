@@ -1,4 +1,4 @@
-// Every command of the program, in the order in which help lists them.
+// Every command of the program.
 #pragma once
 
 #include <span>
@@ -14,8 +14,15 @@ struct CommandEntry {
   Command (*declare)();
 };
 
-// The table stands in cli/all_commands.cpp, which knows what this room does not.
+// Both tables stand in cli/all_commands.cpp, which knows what this room does not.
 std::span<const CommandEntry> all_commands();
+
+// How help lists them, by what people want to do. Those that stand nowhere here come last.
+struct Topic {
+  std::string_view name;      // of the heading: cli-help-topic-...
+  std::string_view commands;  // with blanks between them
+};
+std::span<const Topic> help_topics();
 
 // The command of that name, or null. Only the one that is asked for is built.
 const Command* find_command(std::string_view name);

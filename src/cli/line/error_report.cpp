@@ -25,8 +25,11 @@ std::string cause_lines(const std::vector<std::string>& causes) {
 }  // namespace
 
 std::string error_report(const std::exception& error, const Localizer& localizer) {
-  std::vector<std::string> chain = error_chain(error);
-  for (std::string& link : chain) link = localizer.diagnostic(link);
+  std::vector<std::string> chain;
+  any_in_chain(error, [&](const std::exception& link) {
+    chain.push_back(localizer.diagnostic(link.what()));
+    return dynamic_cast<const FinishedReport*>(&link) != nullptr;
+  });
 
   std::string report;
   if (dynamic_cast<const FinishedReport*>(&error)) {

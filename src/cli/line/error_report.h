@@ -9,8 +9,8 @@
 
 namespace orvane::cli {
 
-// A failure whose text says all that its reader needs. It is printed alone when nothing stands around it;
-// its causes are for the log.
+// A failure whose text says all that its reader needs: its causes are for the log. It is printed alone when nothing
+// stands around it.
 class FinishedReport : public std::runtime_error {
  public:
   using std::runtime_error::runtime_error;

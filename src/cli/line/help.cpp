@@ -18,6 +18,7 @@ std::string usage_of(const Command& command, std::string_view id) {
 // Where the texts of options begin in the short form; a longer option stands on a line of its own.
 constexpr std::size_t widest_label = 34;
 constexpr std::size_t widest_line = 100;
+constexpr std::size_t narrowest_text = 32;
 
 struct Row {
   std::string label;
@@ -35,25 +36,39 @@ std::string text_id(const CommandPath& path, const Argument& argument) {
   return text_id(path) + "-" + text::replace_all(std::string(argument.id), "_", "-");
 }
 
-std::string section(std::string_view heading, const std::vector<Row>& rows, bool in_full,
-                    std::size_t width) {
-  if (rows.empty()) return {};
+struct Section {
+  std::string heading;
+  std::vector<Row> rows{};
+};
+
+std::string in_full(const Section& section, std::size_t width) {
+  if (section.rows.empty()) return {};
+  std::string result = fmt::format("\n{}:\n", section.heading);
+  for (const Row& row : section.rows)
+    result += fmt::format("  {}\n          {}\n\n", row.label, text::wrapped(row.text, width, 10));
+  result.pop_back();
+  return result;
+}
+
+// The texts of all sections stand below each other, beside the labels if they have room there.
+std::string in_short(const std::vector<Section>& sections, std::size_t width) {
   std::size_t column = 0;
-  for (const Row& row : rows) {
-    if (row.label.size() <= widest_label) column = std::max(column, row.label.size() + 2);
-  }
-  std::string result = fmt::format("\n{}:\n", heading);
-  for (const Row& row : rows) {
-    if (in_full) {
-      result += fmt::format("  {}\n          {}\n\n", row.label, text::wrapped(row.text, width, 10));
-    } else if (row.label.size() > widest_label) {
-      result += fmt::format("  {}\n{:{}}{}\n", row.label, "", column + 2,
-                            text::wrapped(row.text, width, column + 2));
-    } else {
-      result += fmt::format("  {:{}}{}\n", row.label, column, text::wrapped(row.text, width, column + 2));
+  for (const Section& section : sections)
+    for (const Row& row : section.rows)
+      if (row.label.size() <= widest_label) column = std::max(column, row.label.size() + 4);
+  const bool beside = column + narrowest_text <= width;
+  if (!beside) column = 6;
+
+  std::string result;
+  for (const Section& section : sections) {
+    if (!section.rows.empty()) result += fmt::format("\n{}:\n", section.heading);
+    for (const Row& row : section.rows) {
+      const std::string label = "  " + row.label;
+      const bool breaks = !beside || row.label.size() > widest_label;
+      result += fmt::format("{:{}}{}\n", breaks ? label + fmt::format("\n{:{}}", "", column) : label,
+                            breaks ? 0 : column, text::wrapped(row.text, width, column));
     }
   }
-  if (in_full) result.pop_back();
   return result;
 }
 
@@ -99,14 +114,26 @@ std::string describe(const Argument& argument, const CommandPath& path, const vo
   return result;
 }
 
-std::vector<Row> command_rows(const CommandPath& path, const Localizer& localizer) {
-  std::vector<Row> rows;
-  for (const CommandPath& command : commands_below(path)) {
+std::vector<Section> command_sections(const CommandPath& path, const Localizer& localizer) {
+  Section others{localizer.text("cli-help-commands"), {}};
+  for (const CommandPath& command : commands_below(path))
     if (!command.back()->hides)
-      rows.push_back({std::string(command.back()->name), about(command, localizer)});
+      others.rows.push_back({std::string(command.back()->name), brief(command, localizer)});
+
+  std::vector<Section> sections;
+  if (path.empty()) {
+    for (const Topic& topic : help_topics()) {
+      Section& section = sections.emplace_back(localizer.text(fmt::format("cli-help-topic-{}", topic.name)));
+      for (const std::string_view name : text::split(topic.commands, ' ')) {
+        const auto row = std::ranges::find(others.rows, name, &Row::label);
+        if (row == others.rows.end()) continue;
+        section.rows.push_back(std::move(*row));
+        others.rows.erase(row);
+      }
+    }
   }
-  if (!rows.empty()) rows.push_back({"help", localizer.text("cli-help-option-help")});
-  return rows;
+  sections.push_back(std::move(others));
+  return sections;
 }
 
 }  // namespace
@@ -118,44 +145,61 @@ std::string about(const CommandPath& path, const Argument& argument, const Local
   return localizer.text(text_id(path, argument) + "-help");
 }
 
+std::string brief(const CommandPath& path, const Localizer& localizer) {
+  const auto text = localizer.find(text_id(path) + "-brief");
+  return text ? *text : first_clause(about(path, localizer));
+}
+
+std::string first_clause(std::string text) {
+  int depth = 0;  // of parentheses: what they hold explains no more than they do
+  for (std::size_t i = 0; i < text.size(); ++i) {
+    const std::string_view rest = std::string_view(text).substr(i);
+    depth += (text[i] == '(') - (text[i] == ')');
+    const auto begins = [&](std::string_view mark) { return rest.starts_with(mark); };
+    constexpr std::string_view marks[] = {". ", ".\n", ": ", "; ", " — "};
+    if (depth > 0 || (rest != "." && std::ranges::none_of(marks, begins))) continue;
+    text.resize(i);
+    break;
+  }
+  return text;
+}
+
 std::string help_text(const HelpRequest& request, const Localizer& localizer, std::size_t width) {
   width = std::min(width, widest_line);
   const CommandPath& path = request.path;
-  const std::vector<Row> commands = command_rows(path, localizer);
+  const bool is_group = path.empty() || !path.back()->members.empty();
 
-  std::vector<Row> places, options;
-  std::string usage = "orvane";
-  for (const Command* command : path) usage += " " + std::string(command->name);
-  usage += " [OPTIONS]";
-  if (!path.empty() && commands.empty()) {
+  Section places{localizer.text("cli-help-arguments"), {}}, options{localizer.text("cli-help-options"), {}};
+  std::string usage = command_name(path) + " [OPTIONS]";
+  if (is_group) {
+    usage += " <COMMAND>";
+  } else {
     const auto defaults = path.back()->new_arguments();
     for (const Argument& argument : path.back()->arguments) {
       if (argument.hides) continue;
       const bool is_place = argument.kind == Argument::Kind::positional;
       (is_place ? places : options)
-          .push_back({label_of(argument),
-                      describe(argument, path, defaults.get(), request.in_full, localizer)});
+          .rows.push_back({label_of(argument),
+                           describe(argument, path, defaults.get(), request.in_full, localizer)});
       if (argument.needed) usage += " " + argument.usage();
       else if (!argument.alternative.empty())
         usage += fmt::format(" <{}|{}>", argument.usage(), usage_of(*path.back(), argument.alternative));
       else if (is_place) usage += " [" + argument.value_text() + "]";
     }
-  } else {
-    usage += " <COMMAND>";
   }
   for (const Argument& argument : global_arguments())
-    options.push_back({label_of(argument), describe(argument, {}, nullptr, request.in_full, localizer)});
-  options.push_back({"-h, --help", localizer.text("cli-help-option-help")});
-  if (path.empty()) options.push_back({"-V, --version", localizer.text("cli-help-option-version")});
+    options.rows.push_back({label_of(argument), describe(argument, {}, nullptr, request.in_full, localizer)});
+  options.rows.push_back({"-h, --help", localizer.text("cli-help-option-help")});
+  if (path.empty()) options.rows.push_back({"-V, --version", localizer.text("cli-help-option-version")});
 
   std::optional<std::string> long_about;
   if (request.in_full) long_about = localizer.find(text_id(path) + "-long-about");
-  return fmt::format("{}\n\n{}: {}\n",
-                     text::wrapped(long_about ? *long_about : about(path, localizer), width),
-                     localizer.text("cli-help-usage"), usage) +
-         section(localizer.text("cli-help-commands"), commands, false, width) +
-         section(localizer.text("cli-help-arguments"), places, request.in_full, width) +
-         section(localizer.text("cli-help-options"), options, request.in_full, width);
+  std::string text = text::wrapped(long_about ? *long_about : about(path, localizer), width) + "\n\n" +
+                     text::wrapped(fmt::format("{}: {}", localizer.text("cli-help-usage"), usage), width, 4) + "\n";
+  if (is_group) text += in_short(command_sections(path, localizer), width);
+  text += request.in_full ? in_full(places, width) + in_full(options, width) : in_short({places, options}, width);
+  if (is_group) text += "\n" + text::wrapped(localizer.text("cli-help-more", {{"command", command_name(path)}}), width) + "\n";
+  return text;
 }
 
 }  // namespace orvane::cli

@@ -14,5 +14,8 @@ std::string help_text(const HelpRequest& request, const Localizer& localizer, st
 // the global arguments are its own.
 std::string about(const CommandPath& path, const Localizer& localizer);
 std::string about(const CommandPath& path, const Argument& argument, const Localizer& localizer);
+// What a list says of a command: a few words, or the beginning, up to where it explains itself.
+std::string brief(const CommandPath& path, const Localizer& localizer);
+std::string first_clause(std::string text);
 
 }  // namespace orvane::cli

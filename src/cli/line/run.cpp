@@ -53,8 +53,10 @@ void prepare(const Command& command, Invocation& invocation) {
   if (command.name != "mcp-bridge") warn_about_proxy_env(invocation.env);
 }
 
-int run_command(const CommandLine& line, const ProcessEnv& env, Language language) {
-  Invocation invocation{env, line.globals, Localizer(line.globals.language.value_or(language)), {}};
+int run_command(const CommandLine& line, const ProcessEnv& env) {
+  // The words of the line may hold a `--language` that is for an agent.
+  const Language usual = initial_language({}, env);
+  Invocation invocation{env, line.globals, Localizer(line.globals.language.value_or(usual)), {}};
   try {
     prepare(*line.command, invocation);
     return line.command->run(line.arguments.get(), invocation);
@@ -69,8 +71,7 @@ int run_command(const CommandLine& line, const ProcessEnv& env, Language languag
 }  // namespace
 
 int run(std::span<const std::string> words, const ProcessEnv& env) {
-  const Language language = initial_language(words, env);
-  const Localizer localizer(language);
+  const Localizer localizer(initial_language(words, env));
   try {
     const Parsed parsed = parse_command_line(words, env);
     if (const auto* request = std::get_if<HelpRequest>(&parsed)) return print_help(*request, localizer);
@@ -78,10 +79,11 @@ int run(std::span<const std::string> words, const ProcessEnv& env) {
       write_stdout("orvane " ORVANE_VERSION "\n");
       return 0;
     }
-    return run_command(std::get<CommandLine>(parsed), env, language);
+    return run_command(std::get<CommandLine>(parsed), env);
   } catch (const UsageError& error) {
     print_error(terminal_safe_text(error.text(localizer)));
-    return std::ranges::count(words, "hook") > 0 ? failed : misused;
+    const bool is_elsewhere = !error.path.empty() && error.path.front()->name != "hook";
+    return is_elsewhere || std::ranges::count(words, "hook") == 0 ? misused : failed;
   } catch (const std::logic_error& error) {
     print_error(terminal_safe_text("orvane met a fault of its own: " + describe(error)) + "\n");
     return broken;

@@ -16,12 +16,13 @@ constexpr Micros week = 7 * micros_per_day;
 std::unique_ptr<ActiveProjects> find_active_projects(Store& store, const AutoScopeSettings& settings,
                                                      std::string_view workspace,
                                                      std::string_view project) {
-  const Scope fallback = store.write("make_default_project", [&](db::Connection& db) {
-    const Uuid id = workspaces::get_or_create(db, workspace);
-    return Scope{id, projects::get_or_create(db, id, {.name = std::string(project)},
-                                             store.new_projects())};
-  });
-  auto active = std::make_unique<ActiveProjects>(settings, fallback);
+  const auto find_fallback = [&store, workspace = std::string(workspace), project = std::string(project)] {
+    return store.write("make_default_project", [&](db::Connection& db) {
+      const Uuid id = workspaces::get_or_create(db, workspace);
+      return Scope{id, projects::get_or_create(db, id, {.name = project}, store.new_projects())};
+    });
+  };
+  auto active = std::make_unique<ActiveProjects>(settings, find_fallback(), find_fallback);
   log_serve.info("active-project isolation mode", {{"mode", record::name(settings.mode)},
                                                    {"session_ttl_secs", settings.session_ttl_secs},
                                                    {"max_entries", settings.max_entries}});

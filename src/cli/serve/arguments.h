@@ -27,7 +27,10 @@ struct ServeArgs {
   bool no_watcher = false;
   std::optional<std::string> base_path;
   bool enable_web = false;
+  bool enable_api = false;
+  std::optional<std::string> web_ui_dir;
   std::string web_slug = "/web";
+  std::vector<std::string> cors_allow_origin;
   bool http_stateful = false;
   std::optional<mcp::ToolProfile> mcp_tool_profile;
   std::string workspace{project_names::default_workspace};
@@ -37,5 +40,8 @@ struct ServeArgs {
   // Throws where two of them don't go together.
   void check() const;
 };
+
+// Sites whose pages may call the JSON API. Throws for the first that no browser would send as its origin.
+void check_origins(const std::vector<std::string>& origins);
 
 }  // namespace orvane::cli

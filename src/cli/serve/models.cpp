@@ -39,12 +39,17 @@ ServerModels build_server_models(const Config& config, const ProcessEnv& env, st
   in_context("building LLM provider chains from config", [&] {
     llm::Models built = llm::build_models(config, env);
     models.consolidation_route = built.route(llm::Workload::consolidation);
+    const std::string missing_key = built.missing_key;
     models.chains = std::make_unique<llm::Chains>(
         std::move(built),
         llm::SchedulerLimits{.max_concurrent = config.llm_max_concurrent,
                              .max_background_per_project = config.llm_max_background_per_project,
                              .max_people = std::max<std::size_t>(workers / 2, 1)},
         Sanitizer(config.sanitize.extra_patterns, config.sanitize.allowlist));
+    if (!missing_key.empty())
+      models.chains->recorder().expect_failure(
+          llm::Workload::unspecified,
+          LlmError(LlmError::Kind::not_configured, "it has no API key in " + missing_key));
   });
   models.reranking = build_reranking(config, env, *models.chains);
   in_context("choosing the embedder from config",

@@ -1,4 +1,5 @@
 #include "cli/serve/routes.h"
+#include "cli/serve/web_health.h"
 
 #include "auth/gates.h"
 #include "auth/request_guards.h"
@@ -6,7 +7,9 @@
 #include "base/log.h"
 #include "base/url.h"
 #include "hooks/mailbox_routes.h"
+#include "web/api/routes.h"
 #include "web/interface.h"
+#include "web/own_interface.h"
 #include "web/own_keys.h"
 #include "web/session_management.h"
 
@@ -35,7 +38,8 @@ std::string safe_prefix(const std::string& raw, std::string_view warning) {
 }  // namespace
 
 http::Router server_routes(const ServeArgs& args, http::Router for_agents,
-                           AdmissionChain& admission, const admin::Services& services) {
+                           AdmissionChain& admission, const admin::Services& services,
+                           const Invocation& invocation) {
   AuthState& auth = services.auth;
   GuardedRoutes guarded(auth);
   guarded.add(Gate::everybody, health_route(services.store));
@@ -45,7 +49,6 @@ http::Router server_routes(const ServeArgs& args, http::Router for_agents,
   guarded.add(Gate::programs, hooks::mailbox_routes(services.store, auth, admission, sanitizer));
   guarded.add(Gate::operators, hooks::mailbox_routes(services.store, auth, admission, sanitizer, "/admin"));
   guarded.add(Gate::root, admin::routes_for_root(services));
-  add_sign_in_routes(guarded, auth);
   if (args.enable_session_management)
     guarded.add(Gate::people,
                 web::session_management_routes({services.config, auth, services.wiki, admission}));
@@ -53,14 +56,21 @@ http::Router server_routes(const ServeArgs& args, http::Router for_agents,
   const std::string base_path =
       safe_prefix(args.base_path.value_or(services.config.base_path),
                   "configured base path is not a safe path prefix; serving at root instead");
-  if (args.enable_web) {
+  add_sign_in_routes(guarded, auth, base_path);
+  if (args.enable_web || args.enable_api) {
     const std::string slug = safe_prefix(
         args.web_slug,
         "ORVANE_WEB_SLUG is not a safe path prefix; serving the web UI at the base-path root instead");
-    web::add_interface(guarded,
-                       {services.store, services.wiki, services.config, auth, *services.ingest,
-                        {.base = base_path, .root = base_path + slug}},
-                       slug);
+    const auto site = std::make_shared<const web::Site>(
+        web::Site{services.store, services.wiki, admission, services.config, auth, *services.ingest,
+                  {.base = base_path, .root = base_path + slug}, web_health(services, invocation),
+                  {services.store, services.config, services.meaning, services.reranking},
+                  *services.recall});
+    web::add_api(guarded, site);
+    if (args.web_ui_dir)
+      web::add_own_interface(guarded, site->paths, slug, *args.web_ui_dir);
+    else if (args.enable_web)
+      web::add_interface(guarded, site, slug);
   }
   http::Router router = std::move(guarded).router();
   router.wrap(host_guard(services.config.allowed_hosts));

@@ -70,7 +70,30 @@ std::string_view advice_on(const ServerResponseError& refusal, const ServerTarge
   // Others are about a project, and say what to do.
   if (refusal.status == 403 && refusal.body.find("admin operation") != refusal.body.npos)
     return "cli-http-operators-only";
+  if (refusal.status == 404 && !comes_from_route(refusal)) return "cli-http-other-version";
+  const json::Value answer = json::parse_or_null(refusal.body);
+  const std::string_view reason = json::text_of(answer, "error");
+  if (reason == "LLM provider not configured on server") return "cli-http-no-model";
+  if (reason == "embedder not configured on server") return "cli-http-no-embedder";
   return {};
+}
+
+std::optional<ServerChoice> choice_of_checkout(const Invocation& invocation,
+                                               std::optional<std::filesystem::path> directory = {}) {
+  const ProcessEnv& env = invocation.env;
+  if (!directory) directory = working_directory(env);
+  if (!directory || env.text("ORVANE_SERVER_URL")) return std::nullopt;
+  return server_for_directory(invocation.config.data_dir, *directory, env);
+}
+
+// `message` says which of the two is asked.
+void tell_servers_apart(const Invocation& invocation, std::string_view message) {
+  const auto choice = choice_of_checkout(invocation);
+  const auto* chosen = choice ? std::get_if<ChosenServer>(&*choice) : nullptr;
+  if (!chosen) return;
+  const std::string theirs = display_server_url(build_server_target(chosen->url, "", true));
+  const std::string configured = display_server_url(configured_address(invocation.config));
+  if (theirs != configured) invocation.note(message, {{"chosen", theirs}, {"configured", configured}});
 }
 
 }  // namespace
@@ -111,11 +134,7 @@ ServerTarget configured_server(const Invocation& invocation, std::chrono::millis
 ServerTarget server_for_checkout(const Invocation& invocation,
                                  std::optional<std::filesystem::path> directory,
                                  std::chrono::milliseconds patience) {
-  const ProcessEnv& env = invocation.env;
-  std::optional<ServerChoice> choice;
-  if (!directory) directory = working_directory(env);
-  if (directory && !env.text("ORVANE_SERVER_URL"))
-    choice = server_for_directory(invocation.config.data_dir, *directory, env);
+  const std::optional<ServerChoice> choice = choice_of_checkout(invocation, std::move(directory));
   if (!choice) return configured_server(invocation, patience);
   if (const auto* server = std::get_if<ChosenServer>(&*choice))
     return build_server_target(server->url, server->token, true);
@@ -199,7 +218,7 @@ http::Client::Response ServerClient::request(std::string_view method, std::strin
                                       response);
     const std::string_view advice = advice_on(refusal, target_);
     if (advice.empty()) throw refusal;
-    return in_context([&] { return localizer_.text(advice); },
+    return in_context([&] { return localizer_.text(advice, {{"server", display_server_url(target_)}}); },
                       [&]() -> http::Client::Response { throw refusal; });
   } catch (const http::ClientError& error) {
     const std::string shown_url = redact_url(url_of(route).text());
@@ -230,8 +249,14 @@ void ServerClient::exchange(std::string_view method, std::string_view route,
   }
 }
 
-ServerClient client_for_checkout(const Invocation& invocation) {
-  return ServerClient(server_for_checkout(invocation), invocation.localizer);
+ServerClient client_for_checkout(const Invocation& invocation, std::optional<std::chrono::milliseconds> timeout) {
+  tell_servers_apart(invocation, "cli-http-asking-chosen");
+  return ServerClient(server_for_checkout(invocation), invocation.localizer, timeout);
+}
+
+ServerClient client_for_installation(const Invocation& invocation, std::optional<std::chrono::milliseconds> timeout) {
+  tell_servers_apart(invocation, "cli-http-asking-configured");
+  return ServerClient(configured_server(invocation), invocation.localizer, timeout);
 }
 
 // --- Health --------------------------------------------------------------------------------------

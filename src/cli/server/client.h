@@ -142,8 +142,13 @@ class ServerClient {
   http::Client http_;
 };
 
-// Asks the server of the checkout.
-ServerClient client_for_checkout(const Invocation& invocation);
+// What most commands ask: the server of the checkout.
+ServerClient client_for_checkout(const Invocation& invocation, std::optional<std::chrono::milliseconds> timeout = {});
+// For what concerns a server as a whole, such as its people and its room on the disk: the configured one.
+// Where the two are not the same, both say on standard error which one is asked. Somebody may look at one memory
+// and then delete from the other.
+ServerClient client_for_installation(const Invocation& invocation,
+                                     std::optional<std::chrono::milliseconds> timeout = {});
 
 // --- What went wrong? ----------------------------------------------------------------------------
 // Each looks at the error and all its causes.

@@ -93,12 +93,12 @@ TEST(ServerClientTest, AnswersThatAreNoSuccessAreTold) {
       "response";
   struct Case {
     std::string answer;
-    std::vector<std::string> texts;  // "URL" stands for the server's
+    std::vector<std::string> texts;  // "<url>" stands for the server's
     std::string questions;
   };
   const Case cases[] = {
       {http_answer("200 OK", "{}"),
-       {unexpected, "parsing JSON body from GET URL/page", "missing field `title`"},
+       {unexpected, "parsing JSON body from GET <url>/page", "missing field `title`"},
        ""},
       {http_answer("404 Not Found", R"({"error":"no such page"})"),
        {"GET /page: server returned 404 Not Found: no such page"},
@@ -117,7 +117,7 @@ TEST(ServerClientTest, AnswersThatAreNoSuccessAreTold) {
         "GET /page: server returned 403 Forbidden: admin operation is for root"},
        "rejected "},
       {http_answer("404 Not Found", " \n"),
-       {"GET /page: server returned 404 Not Found"},
+       {english.text("cli-http-other-version", {{"server", "<url>"}}), "GET /page: server returned 404 Not Found"},
        "rejected unknown-route "},
       {http_answer("400 Bad Request", "project is ambiguous"),
        {"GET /page: server returned 400 Bad Request: project is ambiguous"},
@@ -127,14 +127,14 @@ TEST(ServerClientTest, AnswersThatAreNoSuccessAreTold) {
        "rejected "},
       {http_answer("302 Found", ""), {"GET /page: server returned 302 Found"}, "rejected "},
       {"rubbish\r\n\r\n",
-       {"HTTP request to URL/page failed", "reading the answer: bad version"},
+       {"HTTP request to <url>/page failed", "reading the answer: bad version"},
        "transport "},
   };
   for (const Case& c : cases) {
     TestHttpServer server({c.answer});
     const Failure failure = failure_of(build_server_target(server.url(), "", false));
     std::vector<std::string> expected = c.texts;
-    for (std::string& text : expected) text = text::replace_all(text, "URL", server.url());
+    for (std::string& text : expected) text = text::replace_all(text, "<url>", server.url());
     EXPECT_EQ(failure.texts, expected);
     EXPECT_EQ(failure.questions, c.questions) << c.answer;
   }

@@ -18,6 +18,20 @@ void refuse_blank(const std::optional<std::string>& value, std::string_view opti
       option));
 }
 
+std::string workspace_of_named(const Invocation& invocation, const std::optional<std::string>& workspace) {
+  refuse_blank(workspace, "--workspace");
+  const std::string usual(project_names::default_workspace);
+  if (workspace) return *workspace;
+  const auto directory = working_directory(invocation.env);
+  const auto marker = directory ? marker_of_checkout(*directory, invocation.env) : std::nullopt;
+  const std::string marked = marker ? marker::quoted(*marker->text, "workspace").value_or("") : "";
+  if (marked.empty() || marked == usual) return usual;
+  throw std::runtime_error(invocation.localizer.text("cli-scope-which-workspace",
+                                                     {{"marker", (marker->directory / ".orvane.toml").string()},
+                                                      {"workspace", text::shell_quoted(marked)},
+                                                      {"usual", usual}}));
+}
+
 CommandScope command_scope(const Invocation& invocation, ServerClient& server,
                            const std::optional<std::string>& workspace,
                            const std::optional<std::string>& project,
@@ -63,6 +77,34 @@ CommandScope command_scope(const Invocation& invocation, ServerClient& server,
                      {"marker", (marker->directory / ".orvane.toml").string()}});
   }
   return scope;
+}
+
+admin::ProfilePlace profile_place(const Invocation& invocation, ServerClient& server,
+                                  const std::string& workspace,
+                                  const std::optional<std::string>& user) {
+  const Localizer& localizer = invocation.localizer;
+  const auto status = in_context([&] { return localizer.text("cli-profile-reading-status"); }, [&] {
+    QueryPairs query = {{"workspace", workspace}};
+    if (user) query.emplace_back("user", *user);
+    return server.get_json<admin::ProfileStatus>("/admin/profile/status", query);
+  });
+  if (status.scope) return *status.scope;
+  const bool is_private = status.effective_share == ProfileShare::user && !user;
+  throw std::runtime_error(localizer.text(!status.effective_share ? "cli-profile-place-off"
+                                          : is_private            ? "cli-profile-place-per-user"
+                                                                  : "cli-profile-place-empty"));
+}
+
+CommandScope page_scope(const Invocation& invocation, ServerClient& server,
+                        const std::optional<std::string>& workspace,
+                        const std::optional<std::string>& project, std::string_view path) {
+  if (project || !text::trim(path).starts_with("profile/"))
+    return command_scope(invocation, server, workspace, project);
+  refuse_blank(workspace, "--workspace");
+  const admin::ProfilePlace place =
+      profile_place(invocation, server,
+                    workspace.value_or(std::string(project_names::default_workspace)));
+  return {{place.workspace, place.project}, place.project};
 }
 
 }  // namespace orvane::cli

@@ -7,6 +7,7 @@
 #include <string>
 #include <string_view>
 
+#include "admin/profile.h"
 #include "base/error.h"
 #include "cli/checkout/event_project.h"
 #include "cli/line/invocation.h"
@@ -32,6 +33,18 @@ CommandScope command_scope(const Invocation& invocation, ServerClient& server,
                            const std::optional<std::string>& project,
                            std::optional<std::filesystem::path> directory = {});
 
+// The profile that holds in the projects of the workspace, or a user's own. Throws, with what to do,
+// where there is none.
+admin::ProfilePlace profile_place(const Invocation& invocation, ServerClient& server,
+                                  const std::string& workspace,
+                                  const std::optional<std::string>& user = {});
+
+// The project of a page that a command names by its path: "profile/tools/pnpm.md" is a line of the
+// profile, unless somebody names a project.
+CommandScope page_scope(const Invocation& invocation, ServerClient& server,
+                        const std::optional<std::string>& workspace,
+                        const std::optional<std::string>& project, std::string_view path);
+
 // Runs a request about the project, and says what to do when the server does not know it yet.
 template <class Request>
 auto about_project(const CommandScope& project, const Invocation& invocation, const Request& request) {
@@ -52,5 +65,9 @@ auto about_project(const CommandScope& project, const Invocation& invocation, co
 // For options that may be left out, but not be blank: a script whose variable is empty must not
 // work somewhere else than it means to.
 void refuse_blank(const std::optional<std::string>& value, std::string_view option);
+
+// The workspace of a project that only its name tells: the usual one unless said otherwise. In a checkout whose marker
+// speaks of another workspace the name alone means another project to most commands: there somebody has to say it.
+std::string workspace_of_named(const Invocation& invocation, const std::optional<std::string>& workspace);
 
 }  // namespace orvane::cli

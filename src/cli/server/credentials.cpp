@@ -59,7 +59,11 @@ Credential credential_for(std::string_view server, Sender sender, const Config& 
                           std::chrono::milliseconds patience) {
   if (const auto named = env.text("ORVANE_AUTH_TOKEN")) {
     const auto named_server = env.text("ORVANE_SERVER_URL");
-    if (!named_server || is_same_host(*named_server, server)) return {Kind::named, *named};
+    if (!named_server || is_same_host(*named_server, server)) {
+      // Whoever finds the same one in its file needs nobody to name it.
+      const Credential kept = kept_credential(server, sender, config, {});
+      return kept.token == *named ? kept : Credential{Kind::named, *named};
+    }
   }
   return kept_credential(server, sender, config, patience);
 }

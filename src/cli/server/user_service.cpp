@@ -15,7 +15,7 @@
 #include "base/terminal.h"
 #include "base/text.h"
 #include "cli/settings/config.h"
-#include "cli/settings/project_address.h"
+#include "core/project_address.h"
 
 namespace orvane::cli {
 namespace {
@@ -64,6 +64,10 @@ std::string service_unit(const fs::path& program, const fs::path& data_dir,
   std::string text(embedded::text("cli/server/user_service_unit.txt"));
   text = text::replace_all(std::move(text), "{home_page}", project_repository);
   return marked(text::replace_all(std::move(text), "{command}", command));
+}
+
+std::filesystem::path service_variables_path(const ProcessEnv& env) {
+  return env.home().value_or("") / ".config/orvane/env";
 }
 
 bool is_own_unit(std::string_view unit) {

@@ -17,6 +17,9 @@ std::string service_unit(const std::filesystem::path& program,
                          const std::filesystem::path& data_dir,
                          const std::filesystem::path& config_file);
 
+// The file from which the service has variables, besides those of its user's session.
+std::filesystem::path service_variables_path(const ProcessEnv& env);
+
 // Whether `service_unit` has made the text, and nobody has changed it since.
 bool is_own_unit(std::string_view unit);
 

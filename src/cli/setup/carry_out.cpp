@@ -7,8 +7,10 @@
 #include <set>
 #include <thread>
 
+#include "base/child_process.h"
 #include "base/error.h"
 #include "base/text.h"
+#include "base/url.h"
 #include "cli/agents/mcp_document.h"
 #include "cli/agents/own_command.h"
 #include "cli/agents/skills.h"
@@ -17,6 +19,7 @@
 #include "cli/line/command_line.h"
 #include "cli/server/client.h"
 #include "cli/server/mcp_connection.h"
+#include "cli/server/serve_lock.h"
 #include "cli/settings/config.h"
 
 namespace orvane::cli {
@@ -83,6 +86,7 @@ class Setup {
       return invocation_.say("cli-setup-no-service", {{"reason", plan_.why_no_service}});
     attempt(text("cli-setup-part-server"), [&] {
       const UserService& service = plan_.service->manager;
+      if (plan_.service->process) end_process(*plan_.service->process);
       const UserService::Outcome outcome = service.install(plan_.service->unit, is_up_to_date());
       constexpr std::string_view ids[] = {"cli-setup-service-installed",
                                           "cli-setup-service-updated", "cli-setup-service-started",
@@ -93,9 +97,22 @@ class Setup {
     });
   }
 
+  void end_process(const std::string& process) const {
+    run_program({"/bin/sh", "-c", "kill " + text::shell_quoted(process)}, {.time = 5s});
+    const auto end = std::chrono::steady_clock::now() + patience;
+    while (is_served(plan_.data_dir) && std::chrono::steady_clock::now() < end)
+      std::this_thread::sleep_for(between_looks);
+  }
+
   // A server that runs may be that of the program before an upgrade, or have started with another
   // address or token.
   bool is_up_to_date() const {
+    const auto port_of = [](const std::optional<std::string>& url) {
+      const auto parsed = Url::parse(url.value_or(""));
+      return parsed ? std::optional(parsed->port) : std::nullopt;
+    };
+    const auto announced = port_of(serving_url(plan_.data_dir));
+    if (announced && announced != port_of(local_url_for_bind(invocation_.config.bind))) return false;
     try {
       return server().get_json<Identity>("/identity").version == ORVANE_VERSION;
     } catch (const std::exception&) {
@@ -139,8 +156,9 @@ class Setup {
 
   void give_tools(const agents::Agent& agent, const std::vector<std::string>& server) {
     const auto present = agents::installed_entry(agent, invocation_.env);
-    if (present && server.empty()) {  // its user may have chosen fewer tools, or another dialect
-      const auto path = renew_mcp_entry(agent, *present, invocation_);
+    if (present) {  // its user may have chosen fewer tools, or another dialect
+      const auto path =
+          renew_mcp_entry(agent, *present, invocation_, server.empty() ? "" : server.back());
       return invocation_.say("cli-setup-has-tools", {{"path", display_path(path)}});
     }
     std::vector<std::string> words = {"install-mcp", "--client", std::string(agent.name),

@@ -38,8 +38,8 @@ void keep_chosen(SetupPlan& plan, const std::string& answer, const Localizer& lo
     throw ConfigError("{}", localizer.text(id, arguments));
   };
   std::set<std::size_t> chosen;
-  for (const std::string_view part :
-       text::split(text::collapse_white_space(text::replace_all(word, ",", " ")), ' ')) {
+  const std::string numbers = text::collapse_white_space(text::replace_all(word, ",", " "));
+  for (const std::string_view part : text::split(numbers, ' ')) {
     if (part.empty() || word.starts_with('n') || plan.agents.size() < 2)
       refuse("cli-setup-nothing-changed");
     std::size_t number = 0;

@@ -19,6 +19,8 @@
 #include "base/http_server.h"
 #include "base/text.h"
 #include "cli/agents/own_command.h"
+#include "cli/server/client.h"
+#include "cli/settings/config.h"
 #include "cli/setup/job.h"
 
 namespace orvane::cli {
@@ -115,6 +117,9 @@ class Page {
         return 0;
       case SetupJob::State::done:
         invocation_.say("cli-setup-done");
+        if (command_left())
+          invocation_.say("cli-setup-start-server",
+                          {{"orvane", own_command(invocation_.globals, invocation_.env)}});
         return 0;
       default:
         invocation_.note("cli-setup-page-problems",
@@ -156,7 +161,10 @@ class Page {
       } catch (const record::Error& error) {
         return http::refuse_query(error);
       }
-      return http::Response::json(job_.progress(from.from));
+      json::Value progress = job_.progress(from.from);
+      if (const auto command = command_left())
+        progress.get_object()["start"] = *command;
+      return http::Response::json(progress);
     });
     router.post("/s/{secret}/apply",
                 [this](const http::Request& request) { return apply(request); });
@@ -169,6 +177,18 @@ class Page {
     router.wrap(
         [this](http::Request& request, const http::Handler& next) { return guard(request, next); });
     return router;
+  }
+
+  // What starts the server, where nothing has done so.
+  std::optional<std::string> command_left() const {
+    if (job_.state() != SetupJob::State::done || !is_this_machine(invocation_.config.server_url))
+      return std::nullopt;
+    try {
+      ServerClient(configured_server(invocation_), invocation_.localizer, 2s).check_health_document();
+      return std::nullopt;
+    } catch (const std::exception&) {
+      return own_command(invocation_.globals, invocation_.env) + " serve --transport http";
+    }
   }
 
   bool is_here(std::string_view text, std::string_view before) const {

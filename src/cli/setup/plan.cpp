@@ -11,7 +11,9 @@
 #include "cli/agents/installed_plugin.h"
 #include "cli/agents/mcp_entry.h"
 #include "cli/agents/own_command.h"
+#include "cli/doctor/servers.h"
 #include "cli/server/client.h"
+#include "cli/server/serve_lock.h"
 #include "cli/settings/config.h"
 
 namespace orvane::cli {
@@ -51,12 +53,14 @@ void plan_service(SetupPlan& plan, const SetupChoice& choice, const Invocation& 
     return refuse("cli-setup-server-elsewhere", {{"url", url}});
   UserService service(invocation.env);
   if (!service.has_manager()) return refuse("cli-setup-no-service-manager");
-  if (plan.is_server_there && service.unit() == UserService::Unit::missing)
+  const auto process = serving_process(plan.data_dir);
+  const bool is_by_hand = service.unit() == UserService::Unit::missing;
+  if (plan.is_server_there && is_by_hand && !process)
     return refuse("cli-setup-server-answers", {{"url", url}});
   try {
     std::string unit =
         service_unit(program_for_unit(invocation.env), plan.data_dir, plan.config_file);
-    plan.service = {std::move(service), std::move(unit)};
+    plan.service = {std::move(service), std::move(unit), is_by_hand ? process : std::nullopt};
   } catch (const ConfigError& error) {
     plan.why_no_service = error.what();
   }
@@ -109,6 +113,8 @@ void SetupPlan::print(const Invocation& invocation) const {
       {{"directory", display_path(data_dir)}, {"config", display_path(config_file)}});
   if (service)
     say("cli-setup-will-install-service", {{"path", display_path(service->manager.path())}});
+  if (service && service->process)
+    say("cli-setup-will-end-process", {{"process", *service->process}});
   if (service && service->manager.serves_other_data(data_dir))
     say("cli-setup-will-move-service", {{"directory", display_path(data_dir)}});
   if (!service) say("cli-setup-will-skip-service", {{"reason", why_no_service}});
@@ -139,6 +145,15 @@ SetupPlan plan_setup(const SetupChoice& choice, const Invocation& invocation) {
                  .config_file = config.file,
                  .is_new = !fs::exists(config.data_dir),
                  .agents = plan_agents(choice, invocation.env)};
+  // A second, empty memory would only hide the first one.
+  const auto other = plan.is_new ? other_data(invocation) : std::nullopt;
+  if (other)
+    throw ConfigError("{}", invocation.localizer.text(
+                                "cli-setup-other-data",
+                                {{"url", display_server_url(configured_address(config))},
+                                 {"other", display_path(*other)},
+                                 {"own", display_path(config.data_dir)},
+                                 {"command", advice_on_other_data(*other, invocation)}}));
   plan_service(plan, choice, invocation);
   return plan;
 }

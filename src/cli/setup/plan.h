@@ -31,6 +31,8 @@ struct SetupPlan {
   struct Service {
     UserService manager;
     std::string unit;
+    // That of a server which somebody has started by hand on the same data: the service takes over.
+    std::optional<std::string> process{};
   };
   std::optional<Service> service;
   std::string why_no_service;    // else

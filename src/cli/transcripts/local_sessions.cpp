@@ -125,11 +125,27 @@ class Search {
   std::map<std::string, std::string> known_;
 };
 
+fs::path folder_of(const Form& form, const ProcessEnv& env) {
+  return (agents::path_of(agents::agent_of(form.agent).signs->folder, env) / form.root).lexically_normal();
+}
+
+std::optional<LocalSession> find_file(const Form& form, std::string_view id, const ProcessEnv& env) {
+  std::vector<SessionFile> sessions;
+  list(folder_of(form, env), form.folders, form, Clock::time_point::max(), sessions);
+  std::ranges::sort(sessions, std::greater(), &SessionFile::changed);
+  for (const SessionFile& session : sessions) {
+    const auto head = form.id == Form::Id::member ? head_of(session.path, form) : Head();
+    if (head && id_of(form, session.path, *head) == id)
+      return LocalSession{form.agent, std::string(id), head_of(session.path, form).value_or(Head()).directory,
+                          session.path, session.changed, &form};
+  }
+  return std::nullopt;
+}
+
 void search_files(const Form& form, Search& search, Clock::time_point end, const ProcessEnv& env,
                   std::vector<LocalSession>& found) {
   std::vector<SessionFile> sessions;
-  const fs::path folder = agents::path_of(agents::agent_of(form.agent).signs->folder, env) / form.root;
-  list(folder.lexically_normal(), form.folders, form, end, sessions);
+  list(folder_of(form, env), form.folders, form, end, sessions);
   std::ranges::sort(sessions, std::greater(), &SessionFile::changed);
   sessions.resize(std::min(sessions.size(), most_sessions));
   for (const SessionFile& session : sessions) {
@@ -189,6 +205,26 @@ std::vector<LocalSession> find_local_sessions(const fs::path& directory, Clock::
     }
   }
   return found;
+}
+
+std::optional<LocalSession> find_local_session(AgentKind agent, std::string_view id, const fs::path& directory,
+                                               const ProcessEnv& env) {
+  for (const Form& form : forms()) {
+    if (form.agent != agent) continue;
+    try {
+      if (!form.database) {
+        if (auto found = find_file(form, id, env)) return found;
+        continue;
+      }
+      Search search(directory);
+      std::vector<LocalSession> found;
+      search_database(form, search, env, found);
+      for (LocalSession& session : found)
+        if (session.id == id) return std::move(session);
+    } catch (const std::exception&) {  // it has none here
+    }
+  }
+  return std::nullopt;
 }
 
 }  // namespace orvane::cli::transcripts

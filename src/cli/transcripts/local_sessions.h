@@ -3,7 +3,9 @@
 
 #include <chrono>
 #include <filesystem>
+#include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "base/process_env.h"
@@ -27,6 +29,11 @@ struct LocalSession {
 // agent stand together, the latest first. Looks at the latest thousand of each agent, and stops at `end`.
 std::vector<LocalSession> find_local_sessions(const std::filesystem::path& directory,
                                               std::chrono::steady_clock::time_point end, const ProcessEnv& env);
+
+// By the agent's own name for it, wherever it worked. `directory` is that of a checkout in which the agent may keep its
+// sessions.
+std::optional<LocalSession> find_local_session(AgentKind agent, std::string_view id,
+                                               const std::filesystem::path& directory, const ProcessEnv& env);
 
 // That of an agent, which may be writing into it.
 db::Connection open_database(const std::filesystem::path& file);

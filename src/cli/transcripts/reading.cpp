@@ -77,8 +77,7 @@ bool is_at_work(const LocalSession& session) {
   return !missing && fs::file_time_type::clock::now() - changed < longest_silence;
 }
 
-std::size_t read_session(const LocalSession& session, const Teller::Take& take) {
-  const bool is_over = !is_at_work(session);
+std::size_t read_session(const LocalSession& session, const Teller::Take& take, bool is_over) {
   Teller teller(session.agent, take);
   const std::size_t skipped = session.form->database ? read_rows(session, teller) : read_lines(session, teller);
   if (is_over) teller.end();

@@ -12,7 +12,11 @@ bool is_readable(const LocalSession& session);
 // Whether its agent has written into it within the last minutes, and may go on.
 bool is_at_work(const LocalSession& session);
 
-// In its order. Returns how many records were too long to be read. Throws when there is nothing to read from.
-std::size_t read_session(const LocalSession& session, const Teller::Take& take);
+// In its order. What the agent has said last is told once its turn is over: where nobody knows that, when it has been
+// silent for long. Returns how many records were too long to be read. Throws when there is nothing to read from.
+std::size_t read_session(const LocalSession& session, const Teller::Take& take, bool is_over);
+inline std::size_t read_session(const LocalSession& session, const Teller::Take& take) {
+  return read_session(session, take, !is_at_work(session));
+}
 
 }  // namespace orvane::cli::transcripts

@@ -3,6 +3,9 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "core/capture/shell_command.h"
+#include "core/capture/tool_reach.h"
+#include "core/settings.h"
 
 namespace orvane {
 namespace {
@@ -62,6 +65,45 @@ bool calls_own_tool(std::string_view member, std::string_view text) {
   return member != "path" && member != "query" && is_own_tool(text);
 }
 
+// Those of our commands that print what is remembered.
+constexpr std::string_view asking_commands[] = {"call",           "handoffs", "message", "pending-writes",   "profile",
+                                                "read-page",      "recent",   "search",  "workstream-search"};
+
+bool is_own_program(std::string_view word) { return word.substr(word.find_last_of("/\\") + 1) == "orvane"; }
+
+// "http://127.0.0.1:49374/api/v1/…"
+bool is_own_address(std::string_view word) {
+  if (const std::size_t scheme = word.find("://"); scheme != word.npos) word.remove_prefix(scheme + 3);
+  const std::string_view port = default_bind.substr(default_bind.rfind(':'));
+  for (const std::string_view host : {"127.0.0.1", "localhost", "[::1]"})
+    if (word.starts_with(host) && word.substr(host.size()).starts_with(port))
+      return word.substr(host.size() + port.size()).starts_with('/');
+  return false;
+}
+
+// Agents that load no tools of ours ask in their shell, and so do scripts of people.
+bool asks_in_shell(const json::Value& input) {
+  std::vector<std::string> commands = capture::shell_commands_in(input);
+  std::erase_if(commands, [](const std::string& command) {
+    return command.find("orvane") == command.npos && command.find(default_bind.substr(default_bind.rfind(':'))) == command.npos;
+  });
+  if (commands.empty()) return false;
+  capture::ShellCommand found;
+  capture::read_shell_commands(commands, capture::ShellSyntax::unix, found);
+  bool follows_program = false;
+  for (std::size_t i = 0; i < found.words.size(); ++i) {
+    const std::string& word = found.words[i];
+    if (is_own_address(word)) return true;
+    if (follows_program && std::ranges::count(asking_commands, word) > 0) return true;
+    if (follows_program && word.starts_with("--")) {
+      if (word.find('=') == word.npos) ++i;  // its value
+    } else {
+      follows_program = is_own_program(word);
+    }
+  }
+  return false;
+}
+
 }  // namespace
 
 bool is_own_tool(std::string_view name) {
@@ -83,7 +125,7 @@ OwnCall own_call(const ToolCall& call) {
     if (call.input && call.name == wrapper.tool &&
         calls_own_tool(wrapper.member, json::text_of(*call.input, wrapper.member)))
       return wrapper.reports_twice ? OwnCall::again : OwnCall::yes;
-  return OwnCall::no;
+  return call.input && asks_in_shell(*call.input) ? OwnCall::yes : OwnCall::no;
 }
 
 }  // namespace orvane

@@ -37,5 +37,24 @@ TEST(OwnToolsTest, AreSeenThroughTheToolsThatCallThem) {
   }
 }
 
+TEST(OwnToolsTest, AreSeenInTheShell) {
+  const std::pair<const char*, OwnCall> cases[] = {
+      {"cd /src && orvane search 'wal mode' | head", OwnCall::yes},
+      {"~/bin/orvane --data-dir /x --language=en read-page --path a.md", OwnCall::yes},
+      {"if true; then orvane recent; fi", OwnCall::yes},
+      {"curl -s http://localhost:49374/api/v1/pages", OwnCall::yes},
+      {"orvane status", OwnCall::no},
+      {"cd orvane && npm run search", OwnCall::no},
+      {"git commit -m 'Try orvane search'", OwnCall::no},
+      {"grep -rn 127.0.0.1:49374 docs", OwnCall::no},
+  };
+  for (const auto& [command, expected] : cases) {
+    const json::Value input = json::Object{{"command", command}};
+    EXPECT_EQ(own_call({.name = "Bash", .input = &input}), expected) << command;
+  }
+  const json::Value words = json::parse(R"({"command":["bash","-lc","orvane search x"]})");
+  EXPECT_EQ(own_call({.name = "shell", .input = &words}), OwnCall::yes);
+}
+
 }  // namespace
 }  // namespace orvane

@@ -77,6 +77,11 @@ bool is_subagent_payload(AgentKind agent, const json::Value& payload) {
          text::trim(first_text(payload, {"extra.platform"})) == "subagent";
 }
 
+bool follows_conversation(const json::Value& payload) {
+  const std::string_view source = json::text_of(payload, "source");
+  return source == "clear" || source == "fork";
+}
+
 bool tells_nothing(AgentKind agent, HookEvent event, const json::Value& payload) {
   const bool is_prompt = event == HookEvent::user_prompt;
   const auto call = read_tool_call(payload);

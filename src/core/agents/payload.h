@@ -24,6 +24,10 @@ std::string_view payload_session_id(AgentKind agent, const json::Value& payload)
 // Whether the event belongs to an agent that another one has started.
 bool is_subagent_payload(AgentKind agent, const json::Value& payload);
 
+// Whether a session that starts goes on with the conversation of another one in the same agent, which was put away
+// for it or copied.
+bool follows_conversation(const json::Value& payload);
+
 // Some agents call their hooks when nobody has done anything, or a second time for the same.
 bool tells_nothing(AgentKind agent, HookEvent event, const json::Value& payload);
 

@@ -47,6 +47,8 @@ Texts texts_named(const json::Value& value, Names names) {
   return texts;
 }
 
+const Names shell_members = {"cmd", "command", "commandline", "commands"};
+
 bool may_name_folder(std::string_view name) {
   const Names parts = {"cwd", "dir", "folder", "path", "repo", "root"};
   return std::ranges::any_of(parts,
@@ -160,8 +162,7 @@ class Finder {
 
   // Commands, and whatever other tools are given: any text of theirs may name a file.
   void find_in_texts(const json::Value& input) {
-    const Names command_names = {"cmd", "command", "commandline", "commands"};
-    const Texts commands = texts_named(input, command_names);
+    const Texts commands = shell_commands_in(input);
     if (!commands.empty())
       for (const std::string& directory :
            texts_named(input, {"cwd", "directory", "dirpath", "workdir", "workingdirectory"}))
@@ -172,7 +173,7 @@ class Finder {
     Texts folders;
     Texts mentioned;
     for_each_text(input, "", [&](std::string_view name, std::string_view text) {
-      if (is_one_of(name, command_names)) return;
+      if (is_one_of(name, shell_members)) return;
       if (text.find_first_of(" \n") != text.npos) return add_paths_in_text(text, mentioned);
       add_paths_in_word(std::string(text), paths);
       if (may_name_folder(name)) folders.emplace_back(text);
@@ -331,5 +332,7 @@ ToolReach reach_of_tool_call(AgentKind agent, const json::Value& payload,
   }
   return reach;
 }
+
+Texts shell_commands_in(const json::Value& input) { return texts_named(input, shell_members); }
 
 }  // namespace orvane::capture

@@ -52,4 +52,7 @@ struct ToolReach {
 ToolReach reach_of_tool_call(AgentKind agent, const json::Value& payload,
                              std::string_view directory, std::string_view home);
 
+// What the input of a call hands to a shell.
+std::vector<std::string> shell_commands_in(const json::Value& input);
+
 }  // namespace orvane::capture

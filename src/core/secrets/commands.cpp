@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <optional>
 #include <re2/re2.h>
+#include <utility>
 
 #include "base/text.h"
 #include "core/secrets/judges.h"
@@ -12,6 +13,7 @@ namespace {
 
 enum class Form {
   next,        // -p X, or -pX
+  apart,       // -p X: longer options begin so, too
   glued,       // -pX: otherwise the program asks for it
   login,       // -u ana:X
   percent,     // -U ana%X
@@ -38,18 +40,28 @@ constexpr Row rows[] = {
     {"ssh-keygen", Form::next, "-N -P"},
     {"curl wget http https xh", Form::login, "-u --user --proxy-user -U"},
     {"http https xh", Form::login, "-a --auth"},
-    {"openssl", Form::next, "-k"},
+    {"openssl", Form::apart, "-k"},
+    {"openssl", Form::position, "passwd", 1},
+    {"twine", Form::apart, "-p"},
+    {"ipmitool mosquitto_pub mosquitto_sub", Form::next, "-P"},
+    {"snmpwalk snmpget snmpset", Form::apart, "-A -X"},
+    {"xfreerdp", Form::glued, "/p:"},
+    {"schtasks", Form::apart, "/rp"},
+    {"erl iex", Form::apart, "-setcookie --cookie"},
     {"smbclient rpcclient net", Form::percent, "-U"},
     {"sqlplus sqlldr expdp impdp", Form::oracle},
     {"htpasswd", Form::position, "", 3, "-b"},
     {"rabbitmqctl", Form::position, "add_user change_password", 2},
     {"mc", Form::position, "set", 4, "alias"},
+    {"mc", Form::position, "add", 3, "user"},
+    {"security", Form::apart, "-p -w"},
+    {"altool", Form::apart, "-p"},
     {"net", Form::position, "user", 2},
     {"wpa_passphrase", Form::position, "", 2},
     {"ansible-vault", Form::position, "encrypt_string", 1},
     {"bw", Form::position, "unlock", 1},
     {"bw", Form::position, "login", 2},
-    {"requirepass masterauth", Form::position, "", 1},
+    {"requirepass masterauth bindpw rootpw", Form::position, "", 1},
     {"ConvertTo-SecureString", Form::position, "", 1},
     {"ConvertTo-SecureString", Form::next, "-String"},
 };
@@ -105,21 +117,18 @@ class Command {
  public:
   Command(std::string_view text, std::vector<Found>& found) : text_(text), found_(found) {}
 
-  void take(Word word) {
+  // Returns whether the next word is of interest, too. Not behind another program: that has a command of its own.
+  bool take(Word word) {
     const std::string_view written = text_.substr(word.begin, word.end - word.begin);
     const std::string_view name = written.substr(written.find_last_of("/\\") + 1);
     bool begins = false;
     for (const Row& row : rows) begins |= has(row.programs, name);
-    if (begins) {
-      program_ = name;
-      words_.clear();
-      return;
-    }
+    if (begins) return std::exchange(program_, name).empty();
     for (const Row& row : rows)
       if (has(row.programs, program_) && (row.needs.empty() || has_before(row.needs))) judge(row, word, written);
     constexpr std::size_t most_words = 100;
-    if (words_.size() < most_words) words_.push_back(written);
-    else program_ = {};
+    words_.push_back(written);
+    return words_.size() < most_words;
   }
 
  private:
@@ -150,7 +159,7 @@ class Command {
     }
     std::size_t begin = word.begin;
     if (words_.empty() || !is_option(row, words_.back())) {
-      if (row.form == Form::login) return;
+      if (row.form == Form::apart) return;
       begin = 0;
       for (const std::string_view option : text::split(row.options, ' '))
         if (written.starts_with(option) && written.size() > option.size()) begin = word.begin + option.size();
@@ -159,7 +168,7 @@ class Command {
     } else if (row.form == Form::glued) {
       return;
     }
-    if (row.form == Form::next || row.form == Form::glued) return add(begin, word.end);
+    if (row.form != Form::login && row.form != Form::percent) return add(begin, word.end);
     const std::size_t separator = text_.substr(begin, word.end - begin).find(row.form == Form::login ? ':' : '%');
     if (separator == std::string_view::npos || separator == 0) return;
     if (row.form == Form::percent) return add(begin + separator + 1, word.end);
@@ -174,6 +183,7 @@ class Command {
   }
 
   void add(std::size_t begin, std::size_t end) {
+    end = end_of_password(text_, begin, end);
     const std::string_view value = text_.substr(begin, end - begin);
     if (!value.empty() && tells_option("", value, text_.substr(end))) found_.push_back({begin, end});
   }
@@ -193,21 +203,17 @@ std::string program_names() {
 
 }  // namespace
 
-std::string programs_with_passwords() {
-  static const std::string expression = R"(\b(?:)" + program_names() + R"()(?:\.exe)?[ \t"'\\])";
-  return expression;
-}
-
 void find_passwords_of_commands(std::string_view text, std::vector<Found>& found) {
-  static const RE2 program(programs_with_passwords());
+  static const RE2 program(R"(\b(?:)" + program_names() + R"()(?:\.exe)?[ \t"'\\])");
   std::size_t at = 0;
   re2::StringPiece match;
   while (at < text.size() && program.Match(text, at, text.size(), RE2::UNANCHORED, &match, 1)) {
-    at = static_cast<std::size_t>(match.data() - text.data());
-    const std::size_t behind = at + match.size();
+    const auto begin = static_cast<std::size_t>(match.data() - text.data());
     Command command(text, found);
-    while (const auto word = next_word(text, at)) command.take(*word);
-    at = std::max(at, behind);
+    std::size_t end = begin;
+    for (auto word = next_word(text, end); word && command.take(*word);) word = next_word(text, end);
+    // A sentence may speak of a program before the command stands in quotes.
+    at = begin + match.size();
   }
 }
 

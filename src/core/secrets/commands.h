@@ -1,7 +1,6 @@
 // Passwords that commands take without a word that tells of them: `mysql -pX`, `rabbitmqctl add_user ana X`.
 #pragma once
 
-#include <string>
 #include <string_view>
 #include <vector>
 
@@ -10,8 +9,5 @@
 namespace orvane::secrets {
 
 void find_passwords_of_commands(std::string_view text, std::vector<Found>& found);
-
-// Matches the programs that are known.
-std::string programs_with_passwords();
 
 }  // namespace orvane::secrets

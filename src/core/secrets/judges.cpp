@@ -32,7 +32,7 @@ constexpr std::string_view value_words =
     "string str text varchar char bytes buffer object any unknown number int integer bool boolean float null nil "
     "none undefined void true false yes no on off required optional nullable hidden input missing invalid "
     "incorrect wrong empty unset set redacted value default self this mandatory forbidden expired basic bearer "
-    "digest inherit !0 !1";
+    "digest inherit same-origin include omit !0 !1";
 
 // What follows an option that a sentence is about.
 constexpr std::string_view prose_words =
@@ -45,6 +45,11 @@ bool is_reference(std::string_view value) {
   constexpr std::string_view openings = "$ % < {{ @{ #{ [REDACTED: env: process.env os.environ os.getenv ENV[ "
                                         "getenv( System.getenv http:// https://";
   if (value.starts_with('%') && !value.ends_with('%') && !value.starts_with("%(") && value != "%s") return false;
+  // "?1", ":password" and "@password" stand for values in SQL.
+  if (value.starts_with('?') && all_of(value.substr(1), is_digit)) return true;
+  if ((value.starts_with(':') || value.starts_with('@')) && value.size() > 1 &&
+      all_of(value.substr(1), [](char c) { return is_letter(c) || c == '_'; }))
+    return true;
   if (value.starts_with('$') && value.size() > 4 && !is_letter(value[1]) && value[1] != '{' && value[1] != '(' &&
       value[1] != '_')
     return false;  // "$2b$..."
@@ -95,8 +100,9 @@ bool is_version(std::string_view value) {
 
 // "{0}:{1}", "%s": others fill that in.
 bool is_pattern(std::string_view value) {
-  const std::size_t open = value.find('{');
-  return (open != value.npos && value.find('}', open) != value.npos && !value.starts_with('{')) ||
+  const std::size_t open = value.find('{'), close = value.find('}', std::min(open, value.size()));
+  const bool has_braces = open != value.npos && close != value.npos && !value.starts_with('{');
+  return (has_braces && !looks_generated(std::string(value.substr(0, open)).append(value.substr(close + 1)))) ||
          value.starts_with("{}") || value.starts_with("{0") || value.find("%s") != value.npos ||
          value.find("${") != value.npos;
 }
@@ -173,6 +179,33 @@ bool looks_random(std::string_view word) {
   return length >= 8 && changes >= 3 && changes * 4 >= length;
 }
 
+bool looks_generated(std::string_view word) {
+  if (word.size() < 8 || word.find("->") != word.npos || word.find("::") != word.npos) return false;
+  std::size_t changes = 0;
+  bool has[4] = {};
+  Kind last = kind_of(word[0]);
+  for (const char c : word) {
+    const Kind kind = kind_of(c);
+    changes += kind != last && !(last == capital && kind == small);
+    has[kind] = true;
+    last = kind;
+  }
+  return has[other] && has[small] && has[capital] && has[digit] && changes * 2 >= word.size();
+}
+
+std::size_t end_of_password(std::string_view text, std::size_t begin, std::size_t end) {
+  constexpr std::size_t longest = 100;
+  constexpr std::string_view signs = "(){}[],;<>&|";
+  const auto is_quote = [](char c) { return c == '"' || c == '\'' || c == '`'; };
+  if (end >= text.size() || signs.find(text[end]) == signs.npos || (begin > 0 && is_quote(text[begin - 1]))) return end;
+  const std::string_view rest = text.substr(begin, end - begin + longest);
+  std::string_view whole = rest.substr(0, rest.find_first_of(" \t\r\n\"'`\\", end - begin));
+  if (const std::size_t next = whole.find_first_of("=:", end - begin); next != whole.npos)
+    whole = whole.substr(0, std::max(whole.find_last_of(signs, next), end - begin));
+  whole = whole.substr(0, std::max(whole.find_last_not_of(signs) + 1, end - begin));
+  return looks_generated(whole) ? begin + whole.size() : end;
+}
+
 bool is_id(std::string_view word) {
   static const RE2 id(
       R"((?i)(?:0x)?[0-9a-f]{7,16}|(?:0x)?[0-9a-f]{40}|[0-9a-f]{7,40}\.\..*|[0-9a-f]{64}|[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12})"
@@ -212,7 +245,7 @@ bool is_path(std::string_view value) {
 bool can_be_secret(std::string_view value) {
   if (value.empty() || is_reference(value) || value.find("::") != value.npos || value.starts_with(" --")) return false;
   if (is_path(value) || is_pattern(value) || value.starts_with("your-") || value.starts_with("your_")) return false;
-  if (looks_random(value)) return true;
+  if (looks_random(value) || looks_generated(value)) return true;
   return !is_variable(value) && !is_version(value) && !is_file_name(value) && !is_sentence(value) &&
          !is_one_of(text::ascii_lower(value), value_words);
 }
@@ -224,7 +257,7 @@ bool tells_password(std::string_view name, std::string_view value, std::string_v
   if (!form.is_quoted && !ends_line(after))
     while (value.ends_with('.')) value.remove_suffix(1);
   if (!can_be_secret(value)) return false;
-  if (looks_random(value)) return next != '(';
+  if (looks_random(value) || looks_generated(value)) return next != '(';
   if (form.is_quoted) {
     // "Enter your password" is what a form shows, and {"error": "password: 'x' is ..."} speaks of it.
     return !names_secret(value) || (value.find(' ') == value.npos && any_of(value, is_digit));
@@ -278,9 +311,14 @@ bool is_spoken(std::string_view name, std::string_view value, std::string_view a
   const bool is_mixed = value.size() >= 5 && any_of(value, is_digit) && any_of(value, is_letter);
   const std::string word = text::ascii_lower(value);
   if (value.ends_with(')') && is_identifier(value.substr(0, value.find('(')))) return false;  // "varchar(255)"
+  if (looks_generated(value)) return !is_reference(value) && !is_path(value);
   return (is_mixed || is_phrase(value)) && !names_secret(value) && !is_reference(value) && !is_path(value) &&
          !is_code(value, next_of(after)) && !is_one_of(word, methods) &&
          !is_one_of(std::string_view(word).substr(0, word.find('-')), methods);  // "base64-encoded"
+}
+
+bool is_login_word(std::string_view name, std::string_view value, std::string_view after) {
+  return is_letter(value[0]) && next_of(after) != '/' && !is_id(value) && !is_file_name(value) && is_spoken(name, value, after);
 }
 
 bool has_digits(std::string_view, std::string_view value, std::string_view) {
@@ -301,6 +339,8 @@ bool tells_setting(std::string_view, std::string_view setting, std::string_view 
   const std::string_view name = setting.substr(0, std::min(setting.find_first_of("\"' \t\\"), separator));
   const bool is_variable = !any_of(name, is_lower);
   const Form form(before);
+  // Half of several words in quotes: whoever takes values by their names takes all of them.
+  if (form.is_quoted && next_of(after) == ' ' && value.find('"') == value.npos && value.find('\'') == value.npos) return false;
   const bool is_member_of_object = setting.find_first_of("\"'") < separator;
   if (!form.is_quoted) {
     // The scheme stands before the token of a header.

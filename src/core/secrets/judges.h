@@ -10,6 +10,13 @@ namespace orvane::secrets {
 // or more, small ones, capitals and digits follow each other too often for a language or a name.
 bool looks_random(std::string_view word);
 
+// The same with signs among the letters and digits, "R5{bX7}nH2@wL9": programs like to make such passwords.
+bool looks_generated(std::string_view word);
+
+// Where a password ends that is in no quotes and has been read up to `end`, where a sign stands that ends most
+// words. It goes on there if it only so looks generated; the next setting, "&b=..." or ";b=...", is no part of it.
+std::size_t end_of_password(std::string_view text, std::size_t begin, std::size_t end);
+
 // "convertV2FinishReasonToV3" changes as often, but can be read.
 bool consists_of_words(std::string_view text);
 
@@ -39,6 +46,9 @@ bool tells_option(std::string_view name, std::string_view value, std::string_vie
 
 // For "the password is ...": sentences go on in many ways.
 bool is_spoken(std::string_view name, std::string_view value, std::string_view after);
+
+// For what stands behind somebody's address, "ana@acme.dev / ...": also times and commits do.
+bool is_login_word(std::string_view name, std::string_view value, std::string_view after);
 
 // For groups of letters and digits, of which words have none.
 bool has_digits(std::string_view name, std::string_view value, std::string_view after);

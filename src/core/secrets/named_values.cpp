@@ -30,6 +30,10 @@ std::string_view name_before(std::string_view text, std::size_t end) {
   // The last member of "self.credentials.domain" is what the value belongs to.
   const std::size_t dot = text.substr(begin, end - begin).rfind('.');
   if (dot != std::string_view::npos) begin += dot + 1;
+  // Agents number the lines of files so: "12→PW=..."
+  constexpr std::string_view arrow = "→";
+  if (const std::size_t at = text.substr(begin, end - begin).rfind(arrow); at != std::string_view::npos)
+    begin += at + arrow.size();
   return text.substr(begin, end - begin);
 }
 
@@ -84,7 +88,9 @@ std::optional<Assignment> assignment_at(std::string_view text, std::size_t& plac
   if (text[place] == '=' && !compares) {
     std::size_t type = static_cast<std::size_t>(name.data() - text.data());
     while (type > 0 && (is_blank(text[type - 1]) || text[type - 1] == '&')) --type;
-    if (type > 0 && text[type - 1] == ':') name = name_before(text, type - 1);
+    // In "app.ini:7:pw=..." the place of a line stands there.
+    if (type > 0 && text[type - 1] == ':')
+      if (const std::string_view typed = name_before(text, type - 1); may_tell(typed)) name = typed;
   }
   return Assignment{name, place + 1, compares};
 }
@@ -102,8 +108,11 @@ std::string_view value_at(std::string_view text, std::size_t place, std::size_t 
       R"(|([^\s"'`\\(){}\[\],;<>&|]+(?:[({\[|<>][^\s"'`\\(){}\[\],;<>&|]+)*)))");
   re2::StringPiece groups[7];
   if (!value.Match(text, place, std::min(text.size(), place + most), RE2::ANCHOR_START, groups, 7)) return {};
-  for (int i = 1; i < 7; ++i)
-    if (!groups[i].empty()) return {groups[i].data(), groups[i].size()};
+  for (int i = 1; i < 7; ++i) {
+    if (groups[i].empty()) continue;
+    const auto begin = static_cast<std::size_t>(groups[i].data() - text.data());
+    return text.substr(begin, end_of_password(text, begin, begin + groups[i].size()) - begin);
+  }
   return {};
 }
 

@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "core/secrets/columns.h"
 #include "core/secrets/commands.h"
 #include "core/secrets/judges.h"
 #include "core/secrets/key_lines.h"
@@ -28,6 +29,7 @@ std::span<const SecretPattern> token_patterns() {
       // PuTTY's files have a form of their own.
       {"private_key", "Private-Lines:[ \\t]*[0-9]+((?:" + next_line + "[A-Za-z0-9+/=]{16,})+)"},
       {"password_hash", R"(\$(?:apr1|[156y]|2[aby]|argon2id?)\$[A-Za-z0-9./$,=+]{20,})"},
+      {"password_hash", R"(\{S?SHA[0-9]*\}[A-Za-z0-9+/=]{20,})"},
       {"bearer_token", R"((?i)bearer\s+[A-Za-z0-9._+/=-]{16,})"},
       {"api_key", no_letter + "(sk-[A-Za-z0-9_-]{16,})"},
       {"stripe_key", no_letter + "([sr]k_live_[A-Za-z0-9_-]{16,})"},
@@ -85,7 +87,7 @@ std::span<const SecretPattern> setting_patterns() {
       "|GH_TOKEN|GITLAB_TOKEN|GOOGLE_API_KEY|GEMINI_API_KEY|OLLAMA_API_KEY)";
   const std::string variable = R"(\b[A-Z][A-Z0-9_]*_)";
   const std::string is_set =
-      quote + R"([ \t]*(?:=>|[=:])[ \t]*(?:\\*"(?:[^"\\\r\n]|\\.)+(?:"[^\s"\\,;}\]]+)*|'[^'\r\n]+|\S+))";
+      quote + R"([ \t]*(?:=>|[=:])[ \t]*(?:\\*"(?:[^"\\\r\n]|\\.)+(?:"[^\s"\\,;}\]]+)*|'[^'\r\n]+|[^\s"{\[](?:[^\s"]|"[^\s",:}\]])*))";
 
   const std::string folders = R"((?i)(?:[A-Za-z]:)?(?:[\\/][^\\/\s]+)*[\\/])";
   const std::string below = R"((?:[\\/][^\s]+)?)";
@@ -116,12 +118,13 @@ std::span<const SecretPattern> value_patterns() {
   const std::string is = R"((?:\\*["'])?\]?[ \t]*(?:=>|:=|[=:]|：)[ \t]*)";
   const std::string shown = "(?i)(?:[a-z0-9]+_)*(?:password|passphrase|secret|token|api[ _-]?key|senha|passwort)";
   const std::string spoken =
-      R"((?i)(?:^|[^a-z])(?:password|passphrase|passwort|kennwort|wachtwoord|api[ _-]?key|senha|contraseña|mot de passe)"
-      R"(|пароль|pw|pwd))";
+      R"((?i)(?:^|[^a-z/])(?:password|passphrase|passcode|passwort|kennwort|wachtwoord|api[ _-]?key|senha|contraseña|clave)"
+      R"(|(?:client|shared|app|encryption|master)[ _-](?:secret|key)|mot de passe|mdp|hasło|пароль|密码|密碼|パスワード|pw|pwd))";
   const std::string belongs_to =
-      R"((?:[ \t]+(?:for|on|of|do|da|de|del|für|auf|pour|para|von|от)(?:[ \t]+[^\s:=]+){1,3}?)?)";
+      R"((?:(?:[ \t]+(?:is|was)[ \t]+(?:generated|created))?[ \t]+(?:for|on|of|do|da|de|del|für|auf|pour|para|von|от))"
+      R"((?:[ \t]+[^\s:=]+){1,3}?)?)";
   const std::string leads_to_value =
-      R"([ \t]*(?:[ \t](?:is|was|é|ist|war|lautet|es|est)[ \t]*:?[ \t]|->|=>|→|[ \t][-–—][ \t]))";
+      R"([ \t]*(?:(?:[ \t]|['’])(?:is|was|é|è|s|ist|war|lautet|es|est)(?:[ \t]+now)?[ \t]*:?[ \t]|是|は|->|=>|→|[ \t][-–—][ \t]))";
   const std::string option = R"((?:^|[^a-zA-Z0-9-])--?(?:[a-z0-9]+-|store|key)*)";
   const std::string next_word = R"((?:[ \t]+|\\*["'],\s*))";
   const std::string call_with_password =
@@ -129,67 +132,110 @@ std::span<const SecretPattern> value_patterns() {
       // new BasicAuth("ana", "...")
       R"(|[aA]uth[ \t]*=?[ \t]*\([ \t]*\\*["'][^"'\\\r\n]*\\*["'],[ \t]*))";
   const std::string secret_variable = "[A-Z0-9_]*(?:PASSWORD|PASS|TOKEN|SECRET|API_KEY|ACCESS_KEY|PRIVATE_KEY)";
+  const std::string value_of_object =
+      R"((?:\\*"[a-z_]+\\*"[ \t]*:[ \t]*(?:\\*"[^"\\\r\n]*\\*"|[a-z0-9]+),\s*){0,3})"
+      R"(\\*"(?:value|text)\\*"[ \t]*:[ \t]*\\*"([^"\\\r\n]+))";
+  const std::string changed_from =
+      R"((?i)(?:(?:change|update|rotate)[ \t]+(?:the[ \t]+)?(?:password|pw)|(?:password|pw)[ \t]+(?:was[ \t]+)?(?:changed|updated|rotated))[ \t]+from[ \t]+)";
+  const std::string field = "(?i:password|passcode|passwort|senha)";
   const std::string secret_member = "(?i:password|passwd|secret|token|api_?key)";
+
+  // What stands before the value is enough to tell whether a text is worth a look.
+  const auto with_value = [&](std::string_view label, const std::string& before, SecretPattern::Judge judge,
+                              const std::string& sign = "") {
+    return SecretPattern(label, before + told, judge, sign.empty() ? before : sign);
+  };
 
   static const SecretPattern patterns[] = {
       {"password", find_named_values},
       {"password", find_random_words},
-      {"password", find_passwords_of_commands, programs_with_passwords()},
+      {"password", find_passwords_of_commands},
+      {"password", find_columns_of_passwords, columns_of_passwords()},
+      {"password", find_inserted_passwords, inserts_of_passwords()},
       {"private_key", find_lines_of_keys},
       {"secret", find_values_of_kubernetes, R"(\bkind\\*"?:[ \t]*\\*"?Secret)"},
       // "The password for the database is ...", "Password -> ...", "the password was changed to ...", "password (...)"
-      {"password", spoken + "(?:" + belongs_to + leads_to_value + R"([ \t]*|(?:[ \t]+[a-z]+){0,2}[ \t]+)"
-                   R"((?:changed|set|reset|updated)[ \t]+to[ \t]+|[ \t]+\())" + told, is_spoken},
+      with_value("password", spoken + "(?:" + belongs_to + leads_to_value + R"([ \t]*|(?:[ \t]+[a-z]+){0,2}[ \t]+)"
+                   R"((?:changed|set|reset|updated)[ \t]+to[ \t]+|[ \t]+\())", is_spoken),
       {"password", spoken + belongs_to + R"([ \t]*(?::|：)[ \t]*([^\s"'`\\(){}\[\],;<>&|]+))", is_spoken},
-      {"password", R"((?i)\b(?:chang|set|reset|updat)[a-z]*[ \t](?:[^\s:=.]+[ \t]){0,3}?(?:password|passphrase|passwort|pw|pwd))"
-                   R"([ \t]+(?:to|auf)[ \t]+)" + told, is_spoken},
-      {"password", spoken + "[ \\t]+`?" + told, follows_name},
+      with_value("password", R"((?i)\b(?:chang|set|reset|updat)[a-z]*[ \t](?:[^\s:=.]+[ \t]){0,3}?(?:password|passphrase|passwort|pw|pwd))"
+                   R"([ \t]+(?:to|auf)[ \t]+)", is_spoken, R"((?i)(?:password|passphrase|passwort|pw|pwd)[ \t]+(?:to|auf)[ \t])"),
+      with_value("password", spoken + "[ \\t]+`?", follows_name),
       // "The login is ana / ...", "credentials: ana:..."
-      {"password", R"((?i)\b(?:login|credentials|creds)(?:[ \t]+(?:is|are))?[ \t:]+[\w.@-]+(?:[ \t]+/[ \t]+|[ \t]*:[ \t]*))" + told,
-       is_spoken},
+      with_value("password", R"((?i)\b(?:login|credentials|creds)(?:[ \t]+(?:is|are))?[ \t:]+[\w.@-]+(?:[ \t]+/[ \t]+|[ \t]*:[ \t]*))",
+       is_spoken),
+      {"password", R"(@[\w-]+(?:\.[\w-]+)+(?:[ \t]*[:/][ \t]*|[ \t]+with[ \t]+)([^\s"'`\\(){}\[\],;<>&|/:]{6,}))", is_login_word},
+      {"password", R"(\b(?:[aA]dmin(?:istrator)?(?:[ \t]+/[ \t]+|:)|root[ \t]+/[ \t]+)([^\s"'`\\(){}\[\],;<>&|/:]{6,}))", is_login_word},
       {"password", R"(\b(?:PIN|OTP)(?:[ \t]+(?:code|is)|[ \t]*[:=])+[ \t]*([0-9]{4,8})\b)"},
       {"password", R"((?i)\b(?:recovery|backup|license|product)[ _-]?(?:key|code)s?[^\w\r\n]{1,6}(?:is[ \t:]+)?)"
                    R"(((?:[a-z0-9]{4,10}[-, \t]+){2,}[a-z0-9]{4,10})\b)", has_digits},
       {"password", R"((?i)\b(?:(?:seed|recovery|secret)[ _-]?(?:phrase|words)|mnemonic)[^\w\r\n]{1,6}(?:is[ \t:]+)?["']?)"
                    R"(((?:[a-z0-9]{3,9}[ ,]+){11,23}[a-z0-9]{3,9})\b)"},
       // As Kubernetes and others list variables.
-      {"password", R"([nN]ame\\*["']?[ \t]*[:=][ \t]*\\*["']?)" + secret_variable +
-                   R"(\\*["']?,?\s*\\*["']?[vV]alue)" + is + told, tells_option},
-      {"password", R"(\b(?:ENV|ARG|setx|setenv|set -[a-zA-Z]+)[ \t]+)" + secret_variable + "[ \\t]+" + told,
+      with_value("password", R"([nN]ame\\*["']?[ \t]*[:=][ \t]*\\*["']?)" + secret_variable +
+                   R"(\\*["']?,?\s*\\*["']?[vV]alue)" + is, tells_option),
+      with_value("password", R"(\b(?:ENV|ARG|setx|setenv|set -[a-zA-Z]+)[ \t]+)" + secret_variable + "[ \\t]+",
+       tells_option),
+      {"password", R"(\b(?:echo|printf|yes)(?:[ \t]+-[a-zA-Z]+)*[ \t]+\\*["']?([^\s|"']+)\\*["']?[ \t]*\|[ \t]*)"
+                   R"((?:(?:sudo[ \t]+)?(?:su|kinit|chpasswd|passwd|smbpasswd|cryptsetup)\b|sudo[^|\r\n]*[ \t]-S)"
+                   R"(|[^|\r\n]*(?:--password-stdin|[ \t]secrets?[ \t]|[ \t]env[ \t]add[ \t])))", tells_option},
+      {"password", R"(\b(?:sudo|su|passwd|chpasswd|smbpasswd|cryptsetup|kinit|vncpasswd)\b[^|<\r\n]*<<<[ \t]*\\*["']?([^\s"'\\]+))",
        tells_option},
-      {"password", R"(\b(?:echo|printf)(?:[ \t]+-[a-zA-Z]+)*[ \t]+\\*["']?([^\s|"'\\]+)\\*["']?[ \t]*\|[ \t]*)"
-                   R"((?:(?:sudo[ \t]+)?(?:su|kinit|chpasswd|passwd|cryptsetup)\b|sudo[^|\r\n]*[ \t]-S|[^|\r\n]*--password-stdin))", tells_option},
+      {"password", R"(\b(?:chpasswd|passwd)\b[^|<\r\n]*<<-?[ \t]*["']?\w+["']?[ \t]*\r?\n([^\s]+))", tells_option},
+      {"password", R"(> AUTH[ \t]+(\S+))", is_spoken},
+      {"password", R"(--from-literal[ =]\\*["']?[\w.-]+=\\*["']?([^\s"'\\]+))", tells_option},
+      // What is typed into a field for passwords: by a test's code, by a browser's tool, and as the page shows it.
+      {"password", field + R"([^"'\r\n]*\\*["'][^"'\r\n;]*(?:\b(?:fill|type|[sS]end_?[kK]eys|press[sS]equentially|set[vV]alue)\(|with:)[ \t]*\\*["']([^"'\\\r\n]+))",
+       tells_password},
+      {"password", R"(\b(?:textbox|textfield|input)[ \t]+\\*"[^"\r\n]*)" + field + R"([^"'\r\n]*\\*"(?:[ \t]*\[[^\]\r\n]*\])*(?:[ \t]*:|[ \t]+value=)[ \t]*\\*"?([^\s"\\]+))",
+       tells_option},
+      {"password", R"((?i)(?:password|passwd|pwd|secret|token)(?:_confirmation)?%5D=([^&\s"'\\]+))", tells_option},
+      // smtp.login(user, "..."), Credentials("Realm", "host", "ana", "...")
+      {"password", R"re((?:[lL]ogin|_auth|[cC]redentials?)[ \t]*\((?:(?:[^()"',\r\n]+|["'][^"'\r\n]*["']),[ \t]*){1,3}(?:Some\()?["']([^"'\r\n]+))re",
+       follows_name},
+      {"password", changed_from + R"((\S+)[ \t]+to[ \t])", is_spoken},
+      {"password", changed_from + R"(\S+[ \t]+to[ \t]+(\S+))", is_spoken},
+      // What a plan would change: "old" -> "new"
+      {"password", R"(\[REDACTED:[a-z_]+\]\\*"[ \t]*->[ \t]*\\*"([^"\\\r\n]+))", tells_option},
+      {"password", R"((?:Unseal|Recovery) Key [0-9]+:[ \t]*(\S+))"},
+      {"password", R"((?i)\b(?:backup|recovery) codes[^\r\n]*:[ \t]*\r?\n((?:[ \t*-]*[0-9a-z]{4,}(?:[ -][0-9a-z]{4,})*[ \t]*(?:\r?\n|$))+))", has_digits},
+      {"password", R"((?:AUTH|LOGIN|CREDENTIALS)=\\*["']?[\w.@-]+:([^\s"'\\]+))", is_spoken},
+      {"password", R"([pP]assword[ \t(][ \t]*\\*["']([^"'\\\r\n]+))", follows_name},
       {"url_credentials", "https?://([A-Za-z0-9_-]{20,})@"},
       {"token", R"(\b(?:sig|X-(?:Amz|Goog)-(?:Signature|Security-Token))=([A-Za-z0-9%+/=]{30,}))"},
       {"token", R"([?&](?:key|code|auth|k)=([A-Za-z0-9%+/=._~-]{20,}))", tells_random},
-      {"password", "(?i)" + option + "(?:password|passwd|passphrase|pass|secret|secret-string)" + next_word + told,
-       tells_option},
-      {"token", "(?i)" + option + "(?:token|(?:api|access|secret|private|auth)-?key)" + next_word + told,
-       tells_option},
-      {"password", call_with_password + told, tells_option},
+      with_value("password", "(?i)" + option + "(?:password|passwd|passphrase|pass|secret|secret-string)" + next_word,
+       tells_option),
+      with_value("token", "(?i)" + option + "(?:token|(?:api|access|secret|private|auth)-?key)" + next_word,
+       tells_option),
+      with_value("password", call_with_password, tells_option),
       // SQL
-      {"password", R"((?i)(?:\bpassword|\bidentified by)[ \t]+\\*'([^'\r\n]+)')", tells_option},
+      {"password", R"((?i)(?:\bpassword|\bidentified (?:with \S+ )?by)[ \t]+\\*'([^'\r\n]+)')", tells_option},
       {"password", R"((?i)\bidentified by[ \t]+\\*"([^"\\\r\n]+))", tells_option},
       {"password", R"((?i)\bset password[^;\r\n]*?password[ \t]*\(\\*["']([^"'\\\r\n]+))", tells_option},
       {"login", R"((?i)\bbasic[ \t]+([a-z0-9+/_-]{4,}={0,2}))", is_basic_login},
       {"login", R"((?i)auth\\*"[ \t]*:[ \t]*\\*"([a-z0-9+/_-]{4,}={0,2}))", is_basic_login},
       {"password", R"((?i)<(?:[a-z0-9_.:-]*(?:password|passwd|passphrase|secret|apikey|token))(?:\s[^<>]*)?>)"
                    R"(([^<>\s][^<>]*)</)", is_text},
+      // <key>password</key><string>...</string>, <entry key="password">...</entry>
+      {"password", R"((?i)(?:password|passwd|secret)["']?>?\s*(?:</key>\s*)?(?:<(?:string|value)>)?([^<>\s]{6,})</)", has_digits},
       // .netrc, .pgpass
       {"password", R"((?i)\b(?:machine\s+\S+(?:\s+(?:login|account)\s+\S+){0,2}|default\s+login\s+\S+))"
                    R"(\s+password\s+(\S+))"},
-      {"password", R"((?m)^(?:localhost|\*|[\w-]+(?:\.[\w-]+)+):(?:[0-9]+|\*):[\w*-]+:[\w.*-]+:(\S+)$)"},
+      {"password", R"((?m)^(?:localhost|\*|[\w-]+(?:\.[\w-]+)+):(?:[0-9]+|\*):[\w*-]+:[\w.*-]+:(\S+)$)", nullptr, R"(:(?:[0-9]+|\*):[\w*-]+:)"},
       {"password", R"((?i)<input\b[^<>]*type=\\*["']?password\b[^<>]*[ \t]value=\\*["']([^"'\\\r\n]+))", tells_option},
       {"password", R"(\bjdbc:oracle:[a-z]+:[^/\s]+/([^@\s]+)@)"},
       // define('DB_PASSWORD', '...'), setProperty("db.password", "...")
       {"password", R"(\([ \t]*\\*["'])" + secret_variable + R"(\\*["'],[ \t]*\\*["']([^"'\\\r\n]+))", tells_option},
-      {"password", R"(\([ \t]*\\*["'][A-Za-z0-9_.-]*)" + secret_member + R"(\\*["'],[ \t]*\\*["']([^"'\\\r\n]+))", follows_name},
+      {"password", R"(\([ \t]*\\*["'][A-Za-z0-9_.#=\[-]*)" + secret_member + R"(\]?\\*["'],[ \t]*\\*["']([^"'\\\r\n]+))", follows_name},
       // getConnection(url, "root", "...")
-      {"password", R"re((?:[cC]onnect(?:ion)?|PDO|[lL]ogin)[ \t]*\((?:[^()"',\r\n]+|["'][^"'\r\n]*["']),[ \t]*)re"
+      {"password", R"re((?:[cC]onnect(?:ion)?|PDO|mysqli)[ \t]*\((?:(?:[^()"',\r\n]+|["'][^"'\r\n]*["']),[ \t]*){1,2}?)re"
                    R"(["'][\w.@-]+["'],[ \t]*["']([^"'\r\n]+))", follows_name},
-      // {"key": "password", "value": "..."}
-      {"password", R"((?i)\\*"(?:key|name)\\*"[ \t]*:[ \t]*\\*"[a-z0-9_.-]*)" + secret_member +
-                   R"(\\*",\s*\\*"value\\*"[ \t]*:[ \t]*\\*"([^"\\\r\n]+))", tells_password},
+      // {"key": "password", "value": "..."}, {"element": "Password field", "ref": "e12", "text": "..."}
+      {"password", R"((?i)\\*"(?:key|name|element|selector|label|field|target)\\*"[ \t]*:[ \t]*\\*"(?:your |new |current |confirm )?[a-z0-9_.#=\[-]*)" + secret_member +
+                   R"((?:[ \])*:]|field|input|box)*\\*",\s*)" + value_of_object, tells_password},
+      // {"db_password": {"type": "string", "value": "..."}}
+      {"password", "(?i)" + secret_member + R"(\\*"[ \t]*:[ \t]*\{\s*)" + value_of_object, tells_password},
       // variable "db_password" { default = "..." }
       {"password", R"((?i)\bvariable[ \t]+"[a-z0-9_-]*)" + secret_member + R"("[ \t]*\{[^{}]*?\bdefault[ \t]*=[ \t]*"([^"\r\n]+))",
        tells_password},
@@ -198,7 +244,7 @@ std::span<const SecretPattern> value_patterns() {
       // Agents sum up in Markdown: **Password:** `...`, | password | ... |
       {"password", shown + R"([`*_]*[ \t]*(?:[=:|]|：)[*_]*[ \t]*`([^`\r\n]+)`)", is_shown},
       {"password", shown + R"((?:\*\*[ \t]*:|:\*\*)[ \t]*([^\s`|*"'\\]+))", is_shown},
-      {"password", R"(\|[ \t]*[`*]*)" + shown + R"([`*]*[ \t]*\|[ \t]*([^\s`|*"'\\]+)[ \t]*\|)",
+      {"password", R"((?:\||│)[ \t]*[`*]*)" + shown + R"([`*]*[ \t]*(?:\||│)[ \t]*([^\s`|*"'\\│]+)[ \t]*(?:\||│))",
        is_shown},
       {"password", R"((?i)\|[ \t]*[`*]*(?:\w+[ \t]+)?(?:password|passphrase|passwort|kennwort|senha|contraseña|pw)[`*]*[ \t]*\|[ \t]*`?)"
                    R"(([^\s`|*"'\\]+)`?[ \t]*\|)", is_spoken},

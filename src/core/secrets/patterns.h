@@ -23,18 +23,21 @@ class SecretPattern {
  public:
   // Has the last word on a match: see judges.h.
   using Judge = bool (*)(std::string_view before, std::string_view secret, std::string_view after);
-  // Finds what no expression could tell. Where there is one all the same, only texts that it matches are looked through.
+  // Finds what no expression could tell.
   using Finder = void (*)(std::string_view text, std::vector<Found>& found);
 
-  SecretPattern(std::string_view label, std::string expression, Judge judge = nullptr)
-      : label_(label), judge_(judge), expression_(std::move(expression)) {}
-  SecretPattern(std::string_view label, Finder finder, std::string expression = "")
-      : label_(label), finder_(finder), expression_(std::move(expression)) {}
+  // `sign` is a simpler expression that matches in each text where this one does. One that may begin at any word is
+  // worth it: every text is looked through for all signs at once.
+  SecretPattern(std::string_view label, std::string expression, Judge judge = nullptr, std::string sign = "")
+      : label_(label), judge_(judge), expression_(std::move(expression)), sign_(std::move(sign)) {}
+  SecretPattern(std::string_view label, Finder finder, std::string sign = "")
+      : label_(label), finder_(finder), sign_(std::move(sign)) {}
 
   std::string_view label() const { return label_; }
   Judge judge() const { return judge_; }
   Finder finder() const { return finder_; }
   const std::string& expression() const { return expression_; }
+  const std::string& sign() const { return sign_.empty() ? expression_ : sign_; }
 
   // Most processes meet few kinds of secrets, so each is compiled when it is first needed.
   const RE2& compiled() const {
@@ -46,7 +49,7 @@ class SecretPattern {
   const std::string_view label_;
   const Judge judge_ = nullptr;
   const Finder finder_ = nullptr;
-  const std::string expression_;
+  const std::string expression_, sign_;
   mutable std::once_flag once_;
   mutable std::unique_ptr<const RE2> compiled_;
 };

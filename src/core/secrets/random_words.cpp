@@ -28,7 +28,7 @@ bool speaks_of_secret(std::string_view text) {
   static const RE2 telling(
       R"((?i)passw|passphrase|passcode|(?:^|[^a-z])(?:pass|pw|pwd|pat|psk|creds)(?:[^a-z]|$)|secret|token)"
       R"(|(?:^|[^a-z])(?:log|sign)(?:ged|ed)?[ -]?in(?:[^a-z]|$)|auth(?:[^o]|ori[sz]|$)|credential|cookie|sess(?:ion|id)|jwt|bearer)"
-      R"(|(?:api|access|private|signing|master|license)[ _-]?key|senha|kennwort|contrase|mot de passe|wachtwoord|hasło)"
+      R"(|(?:api|access|private|signing|master|license|encryption)[ _-]?key|master\.key|senha|kennwort|contrase|mot de passe|wachtwoord|hasło)"
       R"(|пароль|密码|密碼|パスワード|비밀번호|[ \t]--?(?:key|p|w)[ \t=])");
   re2::StringPiece found;
   for (std::size_t at = 0; telling.Match(text, at, text.size(), RE2::UNANCHORED, &found, 1);) {
@@ -61,7 +61,8 @@ bool is_announced(std::string_view above) {
   const std::size_t end = line.find_last_not_of(" \t\r:=*_`\"'");
   if (end == line.npos) return false;
   const std::string_view said = line.substr(0, end + 1);
-  return speaks_of_secret(said.substr(said.size() - std::min<std::size_t>(said.size(), 24)));
+  const std::size_t most = line.find(':', end) == line.npos ? 24 : 80;  // a colon announces what is below it
+  return speaks_of_secret(said.substr(said.size() - std::min(said.size(), most)));
 }
 
 // "| User | Password |", and some rows below it.
@@ -92,6 +93,11 @@ class Word {
   Range secret() const {
     std::size_t begin = run_.begin, end = run_.end;
     while (begin > begin_ && std::string_view("=:&?%@").find(text_[begin - 1]) == std::string_view::npos) --begin;
+    // "12→" of a line's number, "+" of a diff, "**" of Markdown.
+    constexpr std::string_view arrow = "→";
+    if (const std::size_t at = text_.substr(begin, run_.begin - begin).rfind(arrow); at != std::string_view::npos)
+      begin += at + arrow.size();
+    while (begin < run_.begin && kind_of(text_[begin]) == other && text_[begin] != '/') ++begin;
     while (end < end_ && text_[end] != '&') ++end;
     while (end > run_.end && std::string_view(".:!?*_-").find(text_[end - 1]) != std::string_view::npos) --end;
     return {begin, end};

@@ -11,20 +11,22 @@ namespace orvane {
 namespace {
 
 // Made here, so that nobody takes a text in this file for a real one. § stands for a password that a program made, ¤
-// for one that a person made, ¶ for a token, ¢ for hexadecimal digits.
+// for one that a person made, ¶ for a token, ¢ for hexadecimal digits, ¡ for one with signs in it.
 const std::string password = std::string("kD7qfX2m") + "Wz9bT4", human = std::string("hunter") + "22x",
                   token = std::string("q8Zr3LmV0tYc") + "5KxJ2nHb7PdWs9Ga4EfU6", hex = std::string("9f8e7d6c5b4a") +
-                                                                                      "39281706f5e4d3c2b1a0";
+                                                                                      "39281706f5e4d3c2b1a0",
+                  with_signs = std::string("Xk9;mQ2,vB7") + "&rT4{pL3}(wN8)<zD5>#hF1";
 
 std::string filled(std::string_view shape) {
   std::string text(shape);
-  for (const auto& [mark, value] : {std::pair("§", password), {"¤", human}, {"¶", token}, {"¢", hex}})
+  for (const auto& [mark, value] : {std::pair("§", password), {"¤", human}, {"¶", token}, {"¢", hex}, {"¡", with_signs}})
     text = text::replace_all(std::move(text), mark, value);
   return text;
 }
 
 bool shows_secret(const std::string& text) {
-  for (const std::string& secret : {password, human, token, hex, std::string("483920")})
+  for (const std::string& secret : {password, human, token, hex, std::string("483920"), std::string("Xk9"), std::string("vB7"), std::string("pL3"),
+                                    std::string("hF1")})
     if (text.find(secret) != text.npos) return true;
   return false;
 }
@@ -70,12 +72,49 @@ const char* const shapes_of_secrets[] = {
            "ssh-keygen -t ed25519 -N ¤ -f k", "ssh-keygen -N '¤' -f k", "7z a -p¤ a.7z b", "sqlplus scott/¤@db",
            "smbclient -U ana%¤ //h/s", "mc alias set m http://h ana ¤", "rabbitmqctl add_user ana ¤", "net user ana ¤ /add",
            "useradd -p ¤ ana", "mysqldump -uroot -p¤ db", "sshpass -p '¤' ssh h", R"({"command":"mysql -u root -p¤ db"})",
+           R"({"description":"Ping with redis-cli","command":"redis-cli -a ¤ ping"})", "mysql is slow. Run: \"mysql -u root -p¤ db\"",
            "curl -u ana:¤ https://acme.dev", "docker login -u ana -p ¤ acme.dev", "PGPASSWORD=¤ psql",
            // Tokens that give themselves away, and those that nobody has a rule for.
            "https://api.telegram.org/bot123456789:AA¶/getMe", "ya29.¶", "GOCSPX-¶", "xoxc-¶", "xoxd-¶", "sk_test_¶",
            "tskey-auth-¶", "CCIPAT_¶", "bkua_¶", "ATCTT3¶", "glc_¶", "phx_¶", "pcsk_¶", "tvly-¶", "jina_¶",
            "lsv2_pt_¢_1234567890", "csk-¢", "tgp_v1_¶", "HRKU-¶", "fo1_¶", "fm2_¶", "sb_secret_¶", "re_12345678_¶",
            "pat-na1-¢", "access_token$production$abcdefgh12345678$¢", "¶", "{\"id\": \"¶\"}",
+           // Signs that end a word elsewhere.
+           "[client]\npassword=¡", "password: ¡", "the password is ¡", R"({"password":"¡"})", "Data Source=db;Password=¡;Database=shop",
+           "docker run -e MYSQL_ROOT_PASSWORD=¡ mysql", R"({"Env":["POSTGRES_PASSWORD=¡"]})", "mysql --password=¡",
+           "A temporary password is generated for root@localhost: ¡",
+           // Typed into a form: by a browser's tool, by a test, and as the page then shows it.
+           R"({"element":"Password field","ref":"e12","text":"¤"})", R"({"selector":"#password","value":"¤"})",
+           R"({"fields":[{"name":"Password","type":"textbox","ref":"e2","value":"¤"}]})", "await page.fill('#password', '¤');",
+           "await page.getByRole('textbox', { name: 'Password' }).fill('¤');", "cy.get('#password').type('¤')",
+           "find_element(By.ID, \"password\").send_keys(\"¤\")", "- textbox \"Password\" [active] [ref=e12]: ¤",
+           "user%5Bpassword%5D=¤&commit=1",
+           R"({"outputs":{"db_password":{"sensitive":true,"type":"string","value":"¤"}}})",
+           R"({"password":"sunshine harbour ¤"})", "password = 'sunshine ¤'",
+           // As agents see files: found by grep, numbered, changed.
+           "conf/app.ini:7:pw=¤", "conf/app.ini:7:password=¡", "    1→PW=¤", "    1→¶", "+¶",
+           R"({"old_string":"COOKIE_SECRET: §1","new_string":"COOKIE_SECRET: ¤ # x"})",
+           // Only the head of the column tells.
+           "id,email,password\n1,ana@acme.dev,¤\n2,bob@acme.dev,¤1\n", R"({"path": "a.csv", "content": "user,password\nana,¤", "mode": 1})",
+           "url\tusername\tpassword\nacme.dev\tana\t¤",
+           " id | user | password \n----+------+----------\n  1 | ana  | ¤\n(1 row)",
+           "+----+----------+\n| id | password |\n+----+----------+\n|  1 | ¤ |\n+----+----------+",
+           "INSERT INTO users (email, password) VALUES ('ana@acme.dev', '¤'),\n ('bob', crypt('¤1', gen_salt('bf')));",
+           "<key>password</key>\n\t<string>¤</string>", "<entry key=\"password\">¤</entry>", "<Password><Value>¤</Value></Password>",
+           "  ~ password = \"x1\" -> \"¤\"",
+           // Beside a name, and in other words.
+           "ana@acme.dev:¤", "log in as ana@acme.dev / ¤", "login ana@acme.dev with ¤", "admin:¤ on http://localhost:3000",
+           "BASIC_AUTH=ana:¤", "my password's ¤", "password is now ¤", "password changed from ¤ to §", "my passcode is ¤", "la password è ¤", "la clave es ¤", "mdp : ¤", "密码是 ¤", "パスワードは ¤ です",
+           "client secret ¤", "Please use the following password to proceed to installation:\n\n¢\n", "config/master.key: ¢",
+           "Unseal Key 1: ¶", "Your backup codes:\n- q8zr-483920\n- 483920\n",
+           // More code and commands.
+           "smtp.login(user, \"¤\")", "new mysqli(\"localhost\", \"ana\", \"¤\", \"shop\")", "connect('web1', 22, 'ana', '¤')",
+           "Credentials(\"Realm\", \"h\", \"ana\", \"¤\")", "security unlock-keychain -p ¤ x",
+           "builder().username(\"ana\").password(\"¤\")", "new UsernamePasswordCredentials(\"ana\", \"¤\")", "storePassword '¤'",
+           "IDENTIFIED WITH mysql_native_password BY '¤';", "curl -uana:¤ https://acme.dev", "sudo -S apt update <<< '¤'",
+           "chpasswd <<EOF\nana:¤\nEOF", "echo ¤ | wrangler secret put DB", "echo \"¤\" | vercel env add DB production",
+           "kubectl create secret generic db --from-literal=foo=¤", "127.0.0.1:6379> AUTH ¤", "openssl passwd -6 ¤",
+           "twine upload -u ana -p ¤ dist/*", "bindpw ¤", "{SSHA}¶", "fc-9f8e7d6c5b4a39281706f5e4d3c2b1a0",
            // Other kinds.
            "seed phrase: able about above absent absorb abstract absurd abuse access accident account ¤",
 };
@@ -114,6 +153,12 @@ const char* const ordinary_texts[] = {
            "input[type=password] { color: red }", "<input type=\"password\" name=\"password\" placeholder=\"Your password\">",
            "connect(\"localhost\", \"5432\")", "t('login.password', 'Your password')", R"({"key":"password","value":"string"})",
            "class SigV4Auth(Auth):", "pass_stmt = 277", "| password | varchar(255) | not null |",
+           "crypt.crypt('mypassword', cr)\nself.assertEqual(cr2, cr)", "'password',\n'x25519',\n'sha3',", "expect(password({min: 8}, user2))",
+           "password = templates[`v2-{name}`]", "page.fill('#email', 'ana2@acme.dev')", "t('password', 'Choose one')",
+           "- textbox \"Email\" [ref=e1]: ana2@acme.dev", "scp ana@web1.acme.dev:src/x2 .", "ana@acme.dev 2027-01-01T10:37:17Z",
+           "git@github.com:acme/api2.git", "<string name=\"password\">Password</string>", "INSERT INTO users (name, plan2) VALUES ('ana', 'pro2027')", "id,name,plan\n1,ana,pro2027\n", "| Token | Kind |\n|---|---|\n| if2 | word3 |",
+           "docker run -e POSTGRES_PASSWORD_FILE=/run/secrets/pw postgres:16", "rsync -a dist/ ana@web1.acme.dev:www2027/",
+           "Move the password page from users2 to accounts2", "fetch(url, { credentials: 'same-origin' })", "WHERE pass = ?1 AND subject = ?2", "SET password = :password WHERE pin = @pin", "openssl req -new -key key.pem -out a.csr",
            // Ids and checksums, with and without a telling word.
            "commit 3f2a9c1d5e6b7a8c9d0e1f2a3b4c5d6e7f8a9b0c", "the token check came with 3f2a9c1", "index 3f2a9c1..5d6e7f8 100644",
            "session_id: 0192f3c4-7a1b-7c2d-8e3f-4a5b6c7d8e9f", "session 0192f3c4-7a1b-7c2d-8e3f-4a5b6c7d8e9f has ended",

@@ -134,7 +134,7 @@ ProfileRuling restated(const NewProfileEntry& entry, const std::optional<Profile
     }
     ProfileRuling ruling = entry.ruling;
     std::string said = cut_to_line(answer.statement, longest_statement);
-    if (!said.empty() && !contradict(said, ruling.statement))
+    if (restates(said, ruling.statement))
       ruling.statement = std::move(said);
     ruling.reasoning = cut_to_line(answer.reasoning, longest_reasoning);
     if (auto languages = known_languages(answer.applies_to); !languages.empty())

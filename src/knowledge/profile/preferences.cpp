@@ -145,8 +145,8 @@ std::string cut_to_line(std::string_view text, std::size_t longest) {
 }
 
 bool may_be_preference(std::string_view sentence) {
-  const SpokenText spoken(sentence);
-  return !sentence.ends_with('?') && names_rule(spoken) && !is_copied(sentence) &&
+  const SpokenText spoken(without_quotations(sentence));
+  return !leaves_open(sentence) && names_rule(spoken) && !is_copied(sentence) &&
          !is_about_task(spoken);
 }
 

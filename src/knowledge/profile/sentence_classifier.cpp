@@ -10,6 +10,7 @@
 #include "base/text.h"
 #include "core/caller.h"
 #include "core/profile_digest.h"
+#include "core/topic_words.h"
 #include "llm/structured.h"
 
 namespace orvane::knowledge {
@@ -151,7 +152,9 @@ std::vector<Verdict> classify(const std::vector<Sentence>& sentences, const llm:
       for (const JudgedSentence& judged : judgement.items)
         if (judged.index < part.size())
           if (auto preference = preference_of(judged, part[judged.index]))
-            first[judged.index] = *std::move(preference);
+            // A small model mixes up sentences, and any may follow what one of them says.
+            first[judged.index] = restates(preference->statement, preference->quote) ? Verdict(*std::move(preference))
+                                                                                     : Verdict(Unjudged());
     } catch (const LlmError& error) {
       if (error.kind() == LlmError::Kind::truncated_response && part.size() > 1) {
         log_profile.debug("profile classification hit the output budget; splitting the batch",

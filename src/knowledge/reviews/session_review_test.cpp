@@ -109,6 +109,18 @@ TEST_F(SessionReviewTest, ARuleThatNobodySaidWaitsForAPerson) {
   }
 }
 
+TEST_F(SessionReviewTest, WhatAPersonQuotesOrAsksIsNoRule) {
+  for (const char* asked : {R"(The wiki says "always squash all commits".)", "Should we always squash all commits",
+                            "Bob wrote: always squash all commits", "I don't think that we should always squash all commits",
+                            "Mend `always squash all commits` in the docs"}) {
+    const Uuid session = add_session(0, asked);
+    for (const std::string_view quote : {std::string_view("always squash all commits"), std::string_view(asked)}) {
+      llm::TestModel model({answer("_rules/squash.md", "Always squash all commits", quote)});
+      EXPECT_TRUE(review_session(with(model), memory.project, session).proposals.at(0).needs_person) << quote;
+    }
+  }
+}
+
 TEST_F(SessionReviewTest, NoRuleLosesALineWithoutAPersonAndNoPageOfAPersonChanges) {
   const Uuid session = add_session();
   const auto write = [&](bool is_learned) {

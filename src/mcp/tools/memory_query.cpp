@@ -11,6 +11,7 @@
 #include "core/project_names.h"
 #include "core/sanitize.h"
 #include "knowledge/meaning.h"
+#include "knowledge/ranked_search.h"
 #include "llm/chains.h"
 #include "llm/deadline.h"
 #include "llm/reranking.h"
@@ -171,21 +172,12 @@ class Query {
   }
 
   void rerank() {
-    std::vector<llm::RerankCandidate> candidates;
-    for (const PageHit& hit : found_)
-      candidates.push_back({hit.id.text(), hit.title, without_marks(hit.snippet)});
     const auto begin = std::chrono::steady_clock::now();
-    const auto scores =
-        context_.reranking->scores(plan_.query.text, std::move(candidates), context_.stop);
+    const std::size_t judged = knowledge::judge(found_, plan_.query.text, *context_.reranking, context_.stop);
     const std::chrono::duration<double, std::milli> taken = std::chrono::steady_clock::now() - begin;
     if (answer_.timings) answer_.timings->rerank_ms = taken.count();
-    for (std::size_t i = 0; i < scores.size(); ++i) found_[i].details.rerank_score = scores[i];
-    std::stable_sort(found_.begin(), found_.begin() + std::ssize(scores),
-                     [](const PageHit& a, const PageHit& b) {
-                       return *a.details.rerank_score > *b.details.rerank_score;
-                     });
     if (!floor_) return;
-    if (!scores.empty()) {
+    if (judged > 0) {
       std::erase_if(found_, [&](const PageHit& hit) {
         return !hit.details.rerank_score || *hit.details.rerank_score < *floor_;
       });
@@ -195,11 +187,6 @@ class Query {
           "rerank failure, or too few candidates to rank); the hits are returned unfiltered in "
           "fused order";
     }
-  }
-
-  static std::string without_marks(std::string text) {
-    std::erase_if(text, [](char c) { return c == match_begin || c == match_end; });
-    return text;
   }
 
   void answer() {

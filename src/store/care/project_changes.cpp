@@ -11,6 +11,7 @@
 #include "store/projects/settings.h"
 #include "store/projects/successor.h"
 #include "store/projects/tombstones.h"
+#include "store/sessions/managed_runs.h"
 
 namespace orvane::project_changes {
 namespace {
@@ -34,10 +35,11 @@ void record(db::Connection& db, std::string_view op, const projects::Project& fo
 void refuse_live_runs(db::Connection& db, const Uuid& project, Micros now) {
   std::set<std::string> streams;
   std::size_t count = 0;
-  for (const db::Row& row :
-       db.query("SELECT w.name, r.agent_kind FROM managed_runs r JOIN workstreams w ON w.id = r.workstream_id"
-                " WHERE w.project_id = ?1 AND r.state = 'active' AND r.lease_expires_at > ?2",
-                project, now)) {
+  static const std::string live =
+      fmt::format("SELECT w.name, r.agent_kind FROM managed_runs r JOIN workstreams w ON w.id = r.workstream_id"
+                  " WHERE w.project_id = ?1 AND {}",
+                  managed_runs::is_live("r", 2));
+  for (const db::Row& row : db.query(live, project, now)) {
     streams.insert(fmt::format("'{}' ({})", row.get<std::string_view>(0), row.get<std::string_view>(1)));
     ++count;
   }

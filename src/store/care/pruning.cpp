@@ -51,6 +51,11 @@ std::int64_t count(db::Connection& db, const OldObservations& old) {
 }
 
 Pruned prune(db::Connection& db, const OldObservations& old, std::int64_t limit) {
+  static const std::string workstreams = fmt::format(
+      "DELETE FROM workstream_events AS e WHERE workstream_id IN"
+      " (SELECT id FROM workstreams WHERE workspace_id = ?1 AND project_id = ?2) AND {}",
+      is_old("e.created_at"));
+  db.run(workstreams, old.scope.workspace, old.scope.project, old.before);
   static const std::string statement = with_done_sessions(fmt::format(
       "DELETE FROM observations WHERE id IN (SELECT o.id {} ORDER BY o.created_at LIMIT ?5)"
       " RETURNING session_id",

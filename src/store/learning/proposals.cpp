@@ -345,6 +345,20 @@ std::vector<ProposalSummary> list(db::Connection& db, const Scope& scope,
   return found;
 }
 
+std::vector<Waiting> waiting(db::Connection& db, const std::optional<Scope>& scope, std::int64_t limit) {
+  static const std::string statement = fmt::format(
+      "SELECT {}, (SELECT name FROM workspaces w WHERE w.id = workspace_id),"
+      " (SELECT name FROM projects p WHERE p.id = project_id), rationale, body_markdown"
+      " FROM auto_improve_proposals WHERE status = 'pending' AND (?1 IS NULL OR project_id = ?1)"
+      " ORDER BY staged_at, id LIMIT ?2",
+      summary_columns);
+  std::vector<Waiting> found;
+  for (const db::Row& row : db.query(statement, scope ? std::optional(scope->project) : std::nullopt, limit))
+    found.push_back({{summary_from(row)}, row.get<std::string>(12), row.get<std::string>(13), row.get<std::string>(14),
+                     row.get<std::string>(15)});
+  return found;
+}
+
 std::vector<Uuid> agreed(db::Connection& db, const Scope& scope) {
   return db.all<Uuid>(
       "SELECT p.id FROM auto_improve_proposals p WHERE p.workspace_id = ?1 AND p.project_id = ?2"

@@ -105,6 +105,16 @@ std::vector<ProposalSummary> list(db::Connection& db, const Scope& scope,
 // That still wait though policy accepts them: a webhook was away, or the server was killed.
 std::vector<Uuid> agreed(db::Connection& db, const Scope& scope);
 
+// With what a person has to read before they decide.
+struct Waiting : ProposalSummary {
+  std::string workspace;
+  std::string project;
+  std::string rationale;
+  std::string body;
+};
+// Of one project, or of all; the oldest first.
+std::vector<Waiting> waiting(db::Connection& db, const std::optional<Scope>& scope, std::int64_t limit);
+
 // Of all projects that have some, by name.
 std::vector<PendingProposals> pending(db::Connection& db);
 

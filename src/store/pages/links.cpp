@@ -139,16 +139,16 @@ std::string linked_pages(std::string_view this_end, std::string_view other_end) 
       " SELECT DISTINCT pg.path, pg.title, pg.kind, w.name AS workspace, p.name AS project"
       " FROM links l JOIN pages pg ON pg.id = l.{}"
       " JOIN projects p ON p.id = pg.project_id JOIN workspaces w ON w.id = pg.workspace_id"
-      " WHERE l.{} = ?1 AND (?2 IS NULL OR l.link_type = ?2) AND {} AND {})"
-      " ORDER BY workspace, project, path LIMIT ?6",
+      " WHERE l.{} = ?1 AND (?2 IS NULL OR l.link_type = ?2) AND {} AND {} AND {})"
+      " ORDER BY workspace, project, path LIMIT ?9",
       other_end, this_end, pages::live("pg", 3),
-      access::readable("pg.project_id", 4));
+      access::readable("pg.project_id", 4), pages::visible("pg", 6));
 }
 
 }  // namespace
 
 Neighbours neighbours(db::Connection& db, const Scope& scope, std::string_view path,
-                      const Viewer& viewer, std::optional<std::int64_t> limit,
+                      const Reader& reader, std::optional<std::int64_t> limit,
                       std::optional<Relation> relation) {
   static const std::string links = linked_pages("from_page_id", "to_page_id");
   static const std::string backlinks = linked_pages("to_page_id", "from_page_id");
@@ -157,8 +157,9 @@ Neighbours neighbours(db::Connection& db, const Scope& scope, std::string_view p
   const auto type = relation ? std::optional(record::name(*relation)) : std::nullopt;
   const auto read = [&](const std::string& statement) {
     LinkedPages linked;
-    for (const db::Row& row : db.query(statement, *page, type, now_micros(), viewer.is_unrestricted,
-                                       viewer.person(), limit.value_or(-1))) {
+    for (const db::Row& row :
+         db.query(statement, *page, type, now_micros(), reader.viewer.is_unrestricted, reader.viewer.person(),
+                  reader.own_slots, reader.sessions.sees_all, reader.sessions.owner, limit.value_or(-1))) {
       linked.pages.push_back({row.get<std::string>(0), row.get<std::string>(1),
                               row.get<std::string>(2), row.get<std::string>(3),
                               row.get<std::string>(4)});
@@ -167,6 +168,78 @@ Neighbours neighbours(db::Connection& db, const Scope& scope, std::string_view p
     return linked;
   };
   return {read(links), read(backlinks)};
+}
+
+Graph graph(db::Connection& db, const Scope& scope, const Reader& reader, std::int64_t most_nodes) {
+  // Pairs of different pages of the project, each in both directions, so that partners can be counted.
+  static const std::string shown = fmt::format(
+      "WITH shown AS (SELECT pg.id, pg.path, pg.title, pg.updated_at FROM pages pg"
+      "   WHERE pg.workspace_id = ?1 AND pg.project_id = ?2 AND {} AND {}),"
+      " linked AS (SELECT DISTINCT l.from_page_id AS a, l.to_page_id AS b FROM links l"
+      "   WHERE l.from_page_id IN (SELECT id FROM shown) AND l.to_page_id IN (SELECT id FROM shown)"
+      "   AND l.from_page_id <> l.to_page_id),"
+      " nodes AS (SELECT id, path, title, COUNT(*) OVER () AS total FROM shown LEFT JOIN"
+      "   (SELECT page, COUNT(DISTINCT partner) AS partners FROM"
+      "     (SELECT a AS page, b AS partner FROM linked UNION ALL SELECT b, a FROM linked) GROUP BY page)"
+      "   ON page = id ORDER BY COALESCE(partners, 0) DESC, updated_at DESC, path LIMIT ?7) ",
+      pages::live("pg", 3), pages::visible("pg", 4));
+  static const std::string nodes = shown + "SELECT path, title, total FROM nodes";
+  static const std::string edges =
+      shown + "SELECT source.path, target.path FROM linked JOIN nodes source ON source.id = a"
+              " JOIN nodes target ON target.id = b ORDER BY 1, 2";
+  const Micros now = now_micros();
+  const auto query = [&](const std::string& statement) {
+    return db.query(statement, scope.workspace, scope.project, now, reader.own_slots, reader.sessions.sees_all,
+                    reader.sessions.owner, most_nodes);
+  };
+  Graph graph;
+  for (const db::Row& row : query(nodes)) {
+    graph.nodes.push_back({row.get<std::string>(0), row.get<std::string>(1)});
+    graph.total = row.get<std::int64_t>(2);
+  }
+  for (const db::Row& row : query(edges)) graph.edges.emplace_back(row.get<std::string>(0), row.get<std::string>(1));
+  return graph;
+}
+
+std::unordered_set<Uuid> linked(db::Connection& db, const Scope& scope) {
+  static const std::string statement = fmt::format(
+      "SELECT l.from_page_id, l.to_page_id FROM links l JOIN pages source ON source.id = l.from_page_id AND {0}"
+      " WHERE source.workspace_id = ?1 AND source.project_id = ?2"
+      " UNION SELECT l.from_page_id, l.to_page_id FROM links l JOIN pages target ON target.id = l.to_page_id"
+      " JOIN pages source ON source.id = l.from_page_id AND {0}"
+      " WHERE target.workspace_id = ?1 AND target.project_id = ?2",
+      pages::live("source", 3));
+  std::unordered_set<Uuid> pages;
+  for (const db::Row& row : db.query(statement, scope.workspace, scope.project, now_micros())) {
+    pages.insert(row.get<Uuid>(0));
+    if (const auto target = row.get<std::optional<Uuid>>(1)) pages.insert(*target);
+  }
+  return pages;
+}
+
+std::vector<CrossLink> across_projects(db::Connection& db, const Reader& reader) {
+  const auto end = [](std::string_view page, std::string_view project, std::string_view workspace) {
+    return fmt::format("{0}.path, {0}.title, {0}.kind, {2}.name, {1}.name", page, project, workspace);
+  };
+  static const std::string statement = fmt::format(
+      "SELECT DISTINCT {}, {} FROM links l JOIN pages source ON source.id = l.from_page_id"
+      " JOIN pages target ON target.id = l.to_page_id AND target.project_id <> source.project_id"
+      " JOIN projects sp ON sp.id = source.project_id JOIN workspaces sw ON sw.id = sp.workspace_id"
+      " JOIN projects tp ON tp.id = target.project_id JOIN workspaces tw ON tw.id = tp.workspace_id"
+      " WHERE l.to_project IS NOT NULL AND {} AND {} AND {} AND {} AND {} AND {} ORDER BY 4, 5, 1, 9, 10, 6",
+      end("source", "sp", "sw"), end("target", "tp", "tw"), pages::live("source", 1), pages::live("target", 1),
+      access::readable("source.project_id", 2), access::readable("target.project_id", 2),
+      pages::visible("source", 4), pages::visible("target", 4));
+  std::vector<CrossLink> links;
+  const auto page = [](const db::Row& row, int first) {
+    return LinkedPage{row.get<std::string>(first), row.get<std::string>(first + 1), row.get<std::string>(first + 2),
+                      row.get<std::string>(first + 3), row.get<std::string>(first + 4)};
+  };
+  for (const db::Row& row :
+       db.query(statement, now_micros(), reader.viewer.is_unrestricted, reader.viewer.person(), reader.own_slots,
+                reader.sessions.sees_all, reader.sessions.owner))
+    links.push_back({page(row, 0), page(row, 5)});
+  return links;
 }
 
 // Of link `l`, from project ?2 of workspace ?1. Whether a page is there is nobody's business: those

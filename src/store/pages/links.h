@@ -4,13 +4,15 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <unordered_set>
+#include <utility>
 #include <vector>
 
 #include "base/sqlite.h"
 #include "base/time.h"
 #include "core/page.h"
 #include "core/scope.h"
-#include "store/access.h"
+#include "store/people/reader.h"
 
 namespace orvane::links {
 
@@ -47,11 +49,32 @@ struct Neighbours {
   LinkedPages backlinks;
 };
 
-// What the page links to and what links to it, as far as the viewer may read it. `limit` holds for
+// What the page links to and what links to it, as far as the reader may see it. `limit` holds for
 // each; `relation` leaves only the links that say so.
 Neighbours neighbours(db::Connection& db, const Scope& scope, std::string_view path,
-                      const Viewer& viewer, std::optional<std::int64_t> limit = {},
+                      const Reader& reader, std::optional<std::int64_t> limit = {},
                       std::optional<Relation> relation = {});
+
+// Which pages are linked with which, for a picture of them.
+struct Graph {
+  struct Node {
+    std::string path;
+    std::string title;
+  };
+  std::vector<Node> nodes;  // those with most links first
+  std::vector<std::pair<std::string, std::string>> edges;  // paths, in their order
+  std::int64_t total = 0;                                  // pages, also those that were left out
+};
+Graph graph(db::Connection& db, const Scope& scope, const Reader& reader, std::int64_t most_nodes);
+
+// The pages of a project that a link leads to, or that lead somewhere.
+std::unordered_set<Uuid> linked(db::Connection& db, const Scope& scope);
+
+struct CrossLink {
+  LinkedPage from, to;
+};
+// Between projects that the reader may see, by the source's place.
+std::vector<CrossLink> across_projects(db::Connection& db, const Reader& reader);
 
 // A link to another project that leads to no page. Nothing is told of closed projects.
 struct DanglingLink {

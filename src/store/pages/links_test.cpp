@@ -22,7 +22,7 @@ struct PageLinksTest : PagesTest {
   }
   // "workspace/project:path" of the pages to which the latest version of a page leads.
   std::vector<std::string> targets(const Scope& from, std::string_view path, const Viewer& viewer) {
-    return names(links::neighbours(db, from, path, viewer).links);
+    return names(links::neighbours(db, from, path, {viewer, {.sees_all = true}}).links);
   }
   std::vector<std::string> targets(const Scope& from, std::string_view path) {
     return targets(from, path, root);
@@ -49,7 +49,7 @@ TEST_F(PageLinksTest, LeadToTheLatestVersionWheneverItIsWritten) {
     EXPECT_THAT(targets(scope, "a.md"), ElementsAre("default/api:b.md", "default/web:b.md"));
   }
   const links::Neighbours contradicted =
-      links::neighbours(db, scope, "b.md", root, {}, Relation::contradicts);
+      links::neighbours(db, scope, "b.md", Reader::everything(), {}, Relation::contradicts);
   EXPECT_THAT(names(contradicted.backlinks), ElementsAre("default/api:a.md"));
 
   pages::remove(db, scope, "b.md", {});
@@ -88,7 +88,7 @@ TEST_F(PageLinksTest, OnlyWhatTheViewerMayReadIsListedAndCounted) {
   write_linking(secret, "4.md", {{.path = "hub.md", .project = "api"}});
   write_linking(scope, "hub.md", {{"1.md"}});
   const auto backlinks = [&](const Viewer& viewer) {
-    return links::neighbours(db, scope, "hub.md", viewer, 2).backlinks;
+    return links::neighbours(db, scope, "hub.md", {viewer, {.sees_all = true}}, 2).backlinks;
   };
   EXPECT_EQ(backlinks(root).total, 4);
   EXPECT_EQ(backlinks({}).total, 3);

@@ -119,6 +119,13 @@ std::optional<Detail> detail(db::Connection& db, const Scope& scope, std::string
   return read_detail(db.query(statement, scope.workspace, scope.project, path));
 }
 
+std::optional<Detail> detail(db::Connection& db, const Scope& scope, std::string_view path, const Reader& reader) {
+  static const std::string statement = details_where(
+      "pg.workspace_id = ?1 AND pg.project_id = ?2 AND pg.path = ?3 AND " + visible("pg", 4));
+  return read_detail(db.query(statement, scope.workspace, scope.project, path, reader.own_slots,
+                              reader.sessions.sees_all, reader.sessions.owner));
+}
+
 std::optional<Detail> detail(db::Connection& db, const Uuid& page, const Viewer& viewer) {
   static const std::string statement =
       details_where("pg.id = ?1 AND " + access::readable("pg.project_id", 2));
@@ -137,15 +144,26 @@ std::vector<Heading> headings(db::Connection& db, const Scope& scope, Expired ex
   return read_headings(db.query(statement, scope.workspace, scope.project, now));
 }
 
-std::vector<Heading> changed_since(db::Connection& db, const Scope& scope, Micros since,
+std::vector<Heading> headings(db::Connection& db, const Scope& scope, const Reader& reader,
+                              std::string_view path_prefix) {
+  static const std::string statement = fmt::format(
+      "SELECT {} FROM pages pg WHERE pg.workspace_id = ?1 AND pg.project_id = ?2 AND {} AND {}"
+      " AND substr(pg.path, 1, length(?7)) = ?7 ORDER BY pg.path",
+      heading_columns, live("pg", 3), visible("pg", 4));
+  return read_headings(db.query(statement, scope.workspace, scope.project, now_micros(), reader.own_slots,
+                                reader.sessions.sees_all, reader.sessions.owner, path_prefix));
+}
+
+std::vector<Heading> changed_since(db::Connection& db, const Scope& scope, const Reader& reader, Micros since,
                                    std::optional<std::string_view> after_path, std::int64_t limit) {
   static const std::string statement = fmt::format(
       "SELECT {} FROM pages pg WHERE pg.workspace_id = ?1 AND pg.project_id = ?2 AND {}"
       " AND pg.updated_at >= ?4 AND (pg.updated_at > ?4 OR pg.path > ?5)"
-      " ORDER BY pg.updated_at, pg.path LIMIT ?6",
-      heading_columns, live("pg", 3));
+      " AND {} ORDER BY pg.updated_at, pg.path LIMIT ?9",
+      heading_columns, live("pg", 3), visible("pg", 6));
   return read_headings(
-      db.query(statement, scope.workspace, scope.project, now_micros(), since, after_path, limit));
+      db.query(statement, scope.workspace, scope.project, now_micros(), since, after_path, reader.own_slots,
+               reader.sessions.sees_all, reader.sessions.owner, limit));
 }
 
 std::vector<Preview> recent(db::Connection& db, const Scope& scope, const Reader& reader,

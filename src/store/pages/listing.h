@@ -50,6 +50,8 @@ struct Detail : Heading {
 };
 std::optional<Detail> detail(db::Connection& db, const Scope& scope, std::string_view path);
 std::optional<Detail> detail(db::Connection& db, const Uuid& page, const Viewer& viewer);
+// Nothing where the reader may not see it.
+std::optional<Detail> detail(db::Connection& db, const Scope& scope, std::string_view path, const Reader& reader);
 
 // --- Lists ---------------------------------------------------------------------------------------
 
@@ -58,10 +60,13 @@ enum class Expired { shown, hidden };
 // Every page of a project, by path.
 std::vector<Heading> headings(db::Connection& db, const Scope& scope,
                               Expired expired = Expired::hidden);
+// Those that the reader may see, with this beginning of their path.
+std::vector<Heading> headings(db::Connection& db, const Scope& scope, const Reader& reader,
+                              std::string_view path_prefix = {});
 
 // Pages that changed after `since`, in the order of their changes. To go on, give the time and path
 // of the last one.
-std::vector<Heading> changed_since(db::Connection& db, const Scope& scope, Micros since,
+std::vector<Heading> changed_since(db::Connection& db, const Scope& scope, const Reader& reader, Micros since,
                                    std::optional<std::string_view> after_path, std::int64_t limit);
 
 struct Preview : Heading {

@@ -79,11 +79,11 @@ TEST_F(PageListingTest, NobodySeesPagesThatAreClosedToThem) {
 TEST_F(PageListingTest, ChangesCanBeReadInPieces) {
   db.run("UPDATE pages SET updated_at = 5 WHERE path LIKE 'notes/%'");
   db.run("UPDATE pages SET updated_at = 6 WHERE path LIKE '_rules/%'");
-  EXPECT_THAT(paths(pages::changed_since(db, scope, 4, {}, 1)), ElementsAre("notes/a_b.md"));
-  EXPECT_THAT(paths(pages::changed_since(db, scope, 5, "notes/a_b.md", 9)),
+  EXPECT_THAT(paths(pages::changed_since(db, scope, Reader::everything(), 4, {}, 1)), ElementsAre("notes/a_b.md"));
+  EXPECT_THAT(paths(pages::changed_since(db, scope, Reader::everything(), 5, "notes/a_b.md", 9)),
               ElementsAre("notes/axb.md", "_rules/new.md"));
-  EXPECT_THAT(paths(pages::changed_since(db, scope, 5, {}, 9)), ElementsAre("_rules/new.md"));
-  EXPECT_THAT(paths(pages::changed_since(db, scope, 6, {}, 9)), IsEmpty());
+  EXPECT_THAT(paths(pages::changed_since(db, scope, Reader::everything(), 5, {}, 9)), ElementsAre("_rules/new.md"));
+  EXPECT_THAT(paths(pages::changed_since(db, scope, Reader::everything(), 6, {}, 9)), IsEmpty());
 }
 
 TEST_F(PageListingTest, DetailsTellOfTheFirstVersionAndTheLastAuthor) {

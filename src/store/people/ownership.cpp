@@ -21,10 +21,19 @@ namespace {
 // Where the settings give root no name.
 constexpr std::string_view usual_key = "user:root";
 
+// In one checkout each has another name.
+void give_workstreams(db::Connection& db, const std::optional<std::string_view>& from, std::string_view to) {
+  db.run("UPDATE workstreams AS own SET owner_user = ?2, name = CASE WHEN EXISTS (SELECT 1 FROM workstreams other"
+         "  WHERE other.owner_user = ?2 AND other.name = own.name) THEN name || '-' || uuid_text(id) ELSE name END"
+         " WHERE owner_user IS ?1",
+         from, to);
+}
+
 void rename_owner(db::Connection& db, std::string_view from, std::string_view to) {
   db.run("UPDATE handoffs SET owner_user = ?2 WHERE owner_user = ?1", from, to);
   db.run("UPDATE profile_candidates SET contributor = ?2 WHERE contributor = ?1", from, to);
   db.run("UPDATE sessions SET actor_user = ?2 WHERE actor_user = ?1", from, to);
+  give_workstreams(db, from, to);
 }
 
 // An account that a person uses, not only a name.
@@ -58,6 +67,7 @@ int give_rest_to(db::Connection& db, std::string_view owner) {
       " OR EXISTS (SELECT 1 FROM handoffs WHERE owner_user IS NOT NULL)");
   db.run("UPDATE handoffs SET owner_user = ?1 WHERE owner_user IS NULL AND (manual = 0 OR NOT ?2)", owner,
          has_owners);
+  give_workstreams(db, std::nullopt, owner);
   return db.run("UPDATE sessions SET actor_user = ?1 WHERE actor_user IS NULL", owner);
 }
 

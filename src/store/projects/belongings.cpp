@@ -64,7 +64,8 @@ constexpr Table all_tables[] = {
                "UPDATE workstreams AS own SET name = name || '-from-' || uuid_text(own.id)"
                " WHERE project_id = ?2 AND EXISTS (SELECT 1 FROM workstreams other"
                "  WHERE other.project_id = ?1 AND other.repo_fingerprint = own.repo_fingerprint"
-               "  AND other.worktree_fingerprint = own.worktree_fingerprint AND other.name = own.name)"),
+               "  AND other.worktree_fingerprint = own.worktree_fingerprint AND other.owner_user IS own.owner_user"
+               "  AND other.name = own.name)"),
     of_project("profile_candidates", "source_kind = 'prompt' AND source_ref = 'session:' || uuid_text(?1)"),
     of_project("profile_entry_ledger", "",
                "UPDATE profile_entry_ledger AS own SET topic_key = other.topic_key, written_at = other.written_at"

@@ -62,7 +62,7 @@ TEST_F(BelongingsTest, JoinLosesNothingAndFitsTheRest) {
   for (const Scope& scope : {api, old}) {
     db.run("INSERT INTO project_grants VALUES (?1, ?2, ?3, ?4, NULL, 0)", scope.workspace, scope.project, anna,
            scope == old ? "write" : "read");
-    db.run("INSERT INTO workstreams VALUES (?3, ?1, ?2, 'r', 'w', 'main', '/', 0, 0, 0)", scope.workspace,
+    db.run("INSERT INTO workstreams VALUES (?3, ?1, ?2, 'r', 'w', NULL, 'main', '/', 0, 0, 0)", scope.workspace,
            scope.project, Uuid::generate());
     const Uuid page = Uuid::generate(), entity = Uuid::generate();
     db.run("INSERT INTO pages (id, workspace_id, project_id, path, title, tier, body_sha256, created_at, updated_at,"

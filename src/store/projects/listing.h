@@ -33,15 +33,6 @@ struct Summary {
 std::vector<Summary> list(db::Connection& db, const Reader& reader, Micros now,
                           const std::optional<std::string>& workspace = {},
                           const std::optional<std::string>& project = {});
-// The same with the pages and sessions of everybody.
-inline std::vector<Summary> list(db::Connection& db, const Viewer& viewer, Micros now,
-                                 const std::optional<std::string>& workspace = {},
-                                 const std::optional<std::string>& project = {}) {
-  Reader reader = Reader::everything();
-  reader.viewer = viewer;
-  return list(db, reader, now, workspace, project);
-}
-
 // For whoever has to choose one: "workspace/project" of those that the viewer may read, the one in use
 // last first.
 std::vector<std::string> labels(db::Connection& db, const Viewer& viewer, std::int64_t most);

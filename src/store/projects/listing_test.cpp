@@ -17,7 +17,7 @@ struct ProjectListingTest : DatabaseTest {
   }
   std::vector<std::string> names(const Viewer& viewer, std::optional<std::string> workspace = {}) {
     std::vector<std::string> names;
-    for (const auto& each : projects::list(db, viewer, 10, workspace))
+    for (const auto& each : projects::list(db, {viewer, {.sees_all = true}}, 10, workspace))
       names.push_back(each.project_name);
     return names;
   }
@@ -42,7 +42,7 @@ TEST_F(ProjectListingTest, CountsWhatIsThereNow) {
   add_page(api, "a.md", 5);
   add_page(api, "gone.md", 7, 10);
   const auto [workspace, project] = api;
-  EXPECT_EQ(json::write(record::to_json(projects::list(db, Viewer(), 10))),
+  EXPECT_EQ(json::write(record::to_json(projects::list(db, {Viewer(), {.sees_all = true}}, 10))),
             R"([{"workspace_id":")" + workspace.text() +
                 R"(","workspace_name":"acme","project_id":")" + project.text() +
                 R"(","project_name":"api","page_count":1,"session_count":1,"observation_count":0,)"

@@ -226,6 +226,12 @@ void rename(db::Connection& db, const Scope& scope, std::string_view requested,
   if (project_names::is_profile(former->name))
     throw StoreError(Kind::invalid_project_name,
                      "a cross-project profile project cannot be renamed");
+  // Else what holds everywhere would be gone, or one project's pages would hold everywhere.
+  if (former->name != name && (project_names::is_reserved(name) || project_names::is_reserved(former->name))) {
+    throw StoreError(Kind::invalid_project_name,
+                     fmt::format("{} is what all projects share; no other project can have that name, and it keeps it",
+                                 project_names::global));
+  }
   try {
     db.run("UPDATE projects SET name = ?1 WHERE id = ?2", name, scope.project);
   } catch (const db::Error& error) {

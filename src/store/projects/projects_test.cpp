@@ -91,6 +91,8 @@ TEST_F(ProjectsTest, ARenameIsRecordedOrRefused) {
             "invalid project name: _profile.x is reserved for the cross-project profile");
   EXPECT_EQ(rename(profile, "people"),
             "invalid project name: a cross-project profile project cannot be renamed");
+  for (const auto& [project, name] : {std::pair(api, "_global"), {add_project("default", {.name = "_global"}), "app"}})
+    EXPECT_NE(rename(project, name).find("what all projects share"), std::string::npos) << name;
 }
 
 TEST_F(ProjectsTest, ADirectoryBelongsToTheInnermostCheckout) {

@@ -45,6 +45,7 @@ TEST_F(PageVectorsTest, MeaningFindsWhatWordsDoNotAndDrownsNoAnswer) {
   EXPECT_EQ(found("people bake bread", {0.9f, 0.3f, 0.3f}).front(), "notes/people.md");
   // The nearest page may still be far away.
   EXPECT_THAT(found("weather", {0.05f, -0.7f, -0.7f}), IsEmpty());
+  EXPECT_THAT(found("people move", {0.05f, -0.7f, -0.7f}), IsEmpty()) << "a word that they share is no answer";
 }
 
 TEST_F(PageVectorsTest, OnlyLatestVersionsAreComparedAndKept) {

@@ -254,6 +254,37 @@ ProjectSnapshot ProjectSnapshot::read(db::Connection& db, const Scope& project,
       .lint = snapshot.lint()};
 }
 
+void ProjectSnapshot::add(ProjectSnapshot other, std::uint64_t most_recent) {
+  counts.pages_latest += other.counts.pages_latest;
+  counts.pages_all += other.counts.pages_all;
+  counts.sessions += other.counts.sessions;
+  counts.observations += other.counts.observations;
+  counts.evidence_rows += other.counts.evidence_rows;
+  const auto add_activity = [](ProjectActivity& all, const ProjectActivity& more) {
+    all.sessions += more.sessions;
+    all.observations += more.observations;
+    all.pages_updated += more.pages_updated;
+  };
+  add_activity(activity_7d, other.activity_7d);
+  add_activity(activity_30d, other.activity_30d);
+  last_observation_at = std::max(last_observation_at, other.last_observation_at);
+  pending_handoff_count += other.pending_handoff_count;
+  pending_message_count += other.pending_message_count;
+  cross_project_dependents += other.cross_project_dependents;
+  cross_project_dependencies += other.cross_project_dependencies;
+  const auto join = [](std::vector<SnapshotPage>& all, std::vector<SnapshotPage>& more, const auto& order, auto key) {
+    const auto middle = all.insert(all.end(), std::move_iterator(more.begin()), std::move_iterator(more.end()));
+    std::ranges::inplace_merge(all, middle, order, key);
+  };
+  const auto latest_first = std::ranges::greater();
+  join(rules, other.rules, latest_first, &SnapshotPage::updated_at);
+  join(slots, other.slots, std::ranges::less(), &SnapshotPage::path);
+  join(recent_pages, other.recent_pages, latest_first, &SnapshotPage::updated_at);
+  join(pinned, other.pinned, latest_first, &SnapshotPage::updated_at);
+  if (recent_pages.size() > most_recent) recent_pages.resize(most_recent);
+  lint.reset();
+}
+
 const record::Table& ProjectActivity::table() {
   using A = ProjectActivity;
   static const auto table =

@@ -90,6 +90,9 @@ struct ProjectSnapshot {
   // `recent_pages` of them, 1 to 100.
   static ProjectSnapshot read(db::Connection& db, const Scope& project, const Reader& reader,
                               std::uint64_t recent_pages);
+  // Takes in another project's: numbers add up, lists keep their order. What only one project has, such as its lint
+  // report, is left out.
+  void add(ProjectSnapshot other, std::uint64_t recent_pages);
   static const record::Table& table();
 };
 

@@ -243,7 +243,7 @@ void find_by_meaning(Search& search) {
     return lead > 1e-6 ? std::clamp((cosine - comparison.average()) / lead, 0.0, 1.0) : 1.0;
   };
   const double sure = nearest.size() > of_many ? 1 - near(nearest[of_many].cosine) : 1;
-  search.nearness = nearest.front().cosine * sure;
+  search.nearness = {nearest.front().cosine, nearest.front().cosine * sure};
   for (auto& [page, details] : search.found)
     details.cosine = vectors.cosine(page, comparison.question());
   std::uint32_t place = 0;
@@ -300,14 +300,21 @@ Search::Search(db::Connection& db, const std::optional<Scope>& project, const Pa
       candidates(std::min(query.limit + 300, std::max<std::int64_t>(4 * query.limit, 20))),
       now_(reference_time(query)) {}
 
-// Tried on 225 questions and their answers, and on 229 asked where nothing answers: of those 76 come back empty, 34
-// with vectors, and no answer is lost. Higher limits lose some. What has more words than these is no accident,
-// however much else was pasted along with them.
+// Tried on 186 questions and their answers, and on 241 asked where nothing answers: of those 60 come back empty, where
+// meaning counts, and no answer is lost. Higher limits lose some. What has more words than these is no accident, however
+// much else was pasted along with them.
 bool Search::has_answer() const {
-  constexpr double little = 0.2;
   constexpr std::size_t few_words = 4;
-  constexpr double near = 0.08;
-  return !coverage || coverage->share >= little || coverage->words >= few_words || nearness >= near;
+  constexpr double little = 0.2, much = 0.6;
+  constexpr double near = 0.15, outstanding = 0.08;
+  if (coverage && coverage->words >= few_words) return true;
+  if (!nearness) return share_in_words() >= little;
+  const bool has_words = std::ranges::any_of(found, [](const auto& page) {
+    const ScoreDetails& details = page.second;
+    return details.fts_rank || details.entity_rank || details.observation_rank;
+  });
+  if (has_words && share_in_words() >= much) return true;
+  return nearness->cosine >= near && (nearness->lead >= outstanding || share_in_words() >= little);
 }
 
 std::string Search::eligible() const {

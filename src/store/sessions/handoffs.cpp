@@ -339,6 +339,19 @@ std::vector<Handoff> open(db::Connection& db, const Scope& scope, const OwnerVis
   return handoffs;
 }
 
+std::vector<Handoff> list(db::Connection& db, const Scope& scope, const OwnerVisibility& visibility,
+                          std::optional<HandoffState> state, std::int64_t limit) {
+  static const std::string statement =
+      fmt::format("{} AND (?5 IS NULL OR h.state = ?5) AND {} ORDER BY h.created_at DESC, h.id DESC LIMIT ?6",
+                  selection, visible_to_owner("h.owner_user", 3));
+  const auto wanted = state ? std::optional(record::name(*state)) : std::nullopt;
+  std::vector<Handoff> handoffs;
+  for (const db::Row& row : db.query(statement, scope.workspace, scope.project, visibility.sees_all,
+                                     visibility.owner, wanted, limit))
+    handoffs.push_back(from_row(row));
+  return handoffs;
+}
+
 bool cancel(db::Connection& db, const Scope& scope, const Uuid& handoff,
             const OwnerVisibility& visibility, Micros now) {
   static const std::string sql = fmt::format(

@@ -124,6 +124,10 @@ enum class Order { oldest_first, newest_first };
 std::vector<Handoff> open(db::Connection& db, const Scope& scope, const OwnerVisibility& visibility,
                           Order order, std::int64_t limit);
 
+// In this state, or in any; the newest first.
+std::vector<Handoff> list(db::Connection& db, const Scope& scope, const OwnerVisibility& visibility,
+                          std::optional<HandoffState> state, std::int64_t limit);
+
 // Whether it was open until now.
 bool cancel(db::Connection& db, const Scope& scope, const Uuid& handoff,
             const OwnerVisibility& visibility, Micros now);

@@ -31,7 +31,7 @@ std::vector<Entry> entries(db::Connection& db, const Scope& project, const Owner
       " (SELECT COUNT(*) FROM observations WHERE session_id = s.id AND +workspace_id = ?1"
       "   AND +project_id = ?2),"
       " j.state, j.attempts, u.input_tokens, u.output_tokens, u.cache_write_tokens,"
-      " u.cache_read_tokens, u.model FROM sessions s"
+      " u.cache_read_tokens, u.model, s.display_name FROM sessions s"
       " LEFT JOIN session_usage u ON u.session_id = s.id"
       " LEFT JOIN session_consolidation_jobs j ON j.session_id = s.id AND j.workspace_id = ?1"
       "   AND j.project_id = ?2 AND j.generation = (SELECT MAX(generation)"
@@ -46,7 +46,8 @@ std::vector<Entry> entries(db::Connection& db, const Scope& project, const Owner
                 .agent_kind = record::parse<AgentKind>(row.get<std::string_view>(2)),
                 .started_at = rfc3339(row.get<Micros>(3)),
                 .observation_count = row.get<std::uint64_t>(6),
-                .actor_user = row.get<std::optional<std::string>>(5)};
+                .actor_user = row.get<std::optional<std::string>>(5),
+                .display_name = row.get<std::optional<std::string>>(14)};
     if (const auto end = row.get<std::optional<Micros>>(4)) entry.ended_at = rfc3339(*end);
     if (auto state = row.get<std::optional<std::string>>(7))
       entry.consolidation = {*std::move(state), row.get<std::uint32_t>(8)};
@@ -120,19 +121,26 @@ std::vector<Entry> list(db::Connection& db, const Scope& project, const OwnerVis
   static const std::string is_wanted = fmt::format(
       "{} AND (?5 IS NULL OR s.agent_kind = ?5) AND (?6 IS NULL OR ?6 = (({}) IS NULL))",
       visible_to_owner("s.actor_user", 3), ended_at());
-  static const std::string which = fmt::format(
-      "s.id IN (SELECT id FROM (SELECT s.id AS id, s.started_at AS began FROM sessions s"
-      "   WHERE s.workspace_id = ?1 AND s.project_id = ?2 AND {0}"
-      "   UNION ALL SELECT s.id, s.started_at FROM session_visits v JOIN sessions s ON s.id = v.session_id"
-      "   WHERE v.project_id = ?2 AND s.project_id <> ?2 AND EXISTS (SELECT 1 FROM observations"
-      "     WHERE session_id = s.id AND +project_id = ?2) AND {0}"
-      "   ORDER BY began DESC, id DESC LIMIT ?7 OFFSET ?8))"
-      " ORDER BY s.started_at DESC, s.id DESC",
-      is_wanted);
+  // `rank` is what comes before the time.
+  const auto ordered = [](std::string_view rank, std::string_view by_rank) {
+    return fmt::format(
+        "s.id IN (SELECT id FROM (SELECT s.id AS id, s.started_at AS began, {1} AS rank FROM sessions s"
+        "   WHERE s.workspace_id = ?1 AND s.project_id = ?2 AND {0}"
+        "   UNION ALL SELECT s.id, s.started_at, {1} FROM session_visits v JOIN sessions s ON s.id = v.session_id"
+        "   WHERE v.project_id = ?2 AND s.project_id <> ?2 AND EXISTS (SELECT 1 FROM observations"
+        "     WHERE session_id = s.id AND +project_id = ?2) AND {0}"
+        "   ORDER BY {2} began DESC, id DESC LIMIT ?7 OFFSET ?8))"
+        " ORDER BY {1} DESC, s.started_at DESC, s.id DESC",
+        is_wanted, rank, by_rank);
+  };
+  static const std::string newest = ordered("NULL", "");
+  static const std::string busiest = ordered(
+      "(SELECT COUNT(*) FROM observations WHERE session_id = s.id AND +workspace_id = ?1 AND +project_id = ?2)",
+      "rank DESC,");
   const auto agent = filter.agent ? std::optional(record::name(*filter.agent)) : std::nullopt;
   const auto is_open =
       filter.state == State::any ? std::nullopt : std::optional(filter.state == State::open);
-  return entries(db, project, viewer, which, agent, is_open, limit, offset);
+  return entries(db, project, viewer, filter.is_busiest_first ? busiest : newest, agent, is_open, limit, offset);
 }
 
 const record::Table& Entry::table() {
@@ -145,6 +153,7 @@ const record::Table& Entry::table() {
       record::optional<&E::ended_at>("ended_at"),
       record::required<&E::observation_count>("observation_count"),
       record::optional<&E::actor_user>("actor_user"),
+      record::optional<&E::display_name>("display_name").left_out(),
       record::optional<&E::consolidation>("consolidation"),
       record::optional<&E::usage>("usage"),
   });

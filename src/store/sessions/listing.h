@@ -60,6 +60,7 @@ struct Entry {
   std::optional<std::string> ended_at;  // not once it went on
   std::uint64_t observation_count;      // in this project
   std::optional<std::string> actor_user;
+  std::optional<std::string> display_name;  // as its agent calls it
   std::optional<Consolidation> consolidation;
   std::optional<Usage> usage;
 
@@ -74,8 +75,8 @@ enum class State { any, open, ended };
 struct Filter {
   State state = State::any;
   std::optional<AgentKind> agent{};
+  bool is_busiest_first = false;  // else the newest
 };
-// The newest first.
 std::vector<Entry> list(db::Connection& db, const Scope& project, const OwnerVisibility& viewer,
                         const Filter& filter, std::int64_t limit, std::int64_t offset = 0);
 

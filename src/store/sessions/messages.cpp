@@ -2,7 +2,10 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
+
 #include "base/text.h"
+#include "core/project_names.h"
 #include "store/errors.h"
 #include "store/people/audit_log.h"
 
@@ -43,6 +46,16 @@ void record_change(db::Connection& db, std::string_view op, const Scope& project
   audit::record(db, {.op = op, .workspace = project.workspace, .project = project.project}, now);
 }
 
+// Whose messages a statement is about, with the project bound to ?1 and ?2.
+std::string of_project(Box box) {
+  return fmt::format("{0}_workspace_id = ?1 AND {0}_project_id = ?2", box == Box::inbox ? "to" : "from");
+}
+
+std::optional<Message> read(db::Connection& db, const Uuid& id) {
+  db::Rows rows = db.query(fmt::format("SELECT {} FROM agent_messages WHERE id = ?1", columns), id);
+  return rows.next() ? std::optional(from_row(rows.row())) : std::nullopt;
+}
+
 }  // namespace
 
 Uuid send(db::Connection& db, const Draft& draft, Micros now) {
@@ -74,13 +87,12 @@ bool has_worked(db::Connection& db, const Scope& project, AgentKind agent) {
 
 std::vector<Message> list(db::Connection& db, const Scope& project, Box box, std::int64_t limit,
                           const std::optional<Uuid>& after) {
-  const std::string own = fmt::format("{0}_workspace_id = ?1 AND {0}_project_id = ?2", box == Box::inbox ? "to" : "from");
   std::vector<Message> found;
   for (const db::Row& row :
        db.query(fmt::format("SELECT {0} FROM agent_messages WHERE {1} AND state = 'pending' AND (?4 IS NULL"
                             " OR (created_at, id) > (SELECT created_at, id FROM agent_messages WHERE id = ?4 AND {1}))"
                             " ORDER BY created_at, id LIMIT ?3",
-                            columns, own),
+                            columns, of_project(box)),
                 project.workspace, project.project, limit, after))
     found.push_back(from_row(row));
   return found;
@@ -97,8 +109,7 @@ std::optional<Message> claim(db::Connection& db, const Reader& reader, const std
          " claimed_by_user = ?5 WHERE id = ?1",
          *chosen, now, reader.session, agent, reader.user);
   record_change(db, "pop_message", reader.project, now);
-  db::Rows rows = db.query(fmt::format("SELECT {} FROM agent_messages WHERE id = ?1", columns), *chosen);
-  return rows.next() ? std::optional(from_row(rows.row())) : std::nullopt;
+  return read(db, *chosen);
 }
 
 std::uint64_t cancel(db::Connection& db, const Scope& sender, const std::optional<Uuid>& id, Micros now) {
@@ -108,6 +119,72 @@ std::uint64_t cancel(db::Connection& db, const Scope& sender, const std::optiona
       sender.workspace, sender.project, id);
   if (cancelled > 0) record_change(db, "cancel_message", sender, now);
   return static_cast<std::uint64_t>(cancelled);
+}
+
+std::vector<Inbox> inboxes(db::Connection& db, const Viewer& viewer) {
+  static const std::string sql =
+      "SELECT p.id, w.name, p.name, (SELECT COUNT(*) FROM agent_messages WHERE to_workspace_id = p.workspace_id"
+      "   AND to_project_id = p.id AND state = 'pending')"
+      " FROM projects p JOIN workspaces w ON w.id = p.workspace_id WHERE " +
+      access::readable("p.id", 1) + " ORDER BY w.name, p.name";
+  std::vector<Inbox> found;
+  for (const db::Row& row : db.query(sql, viewer.is_unrestricted, viewer.person())) {
+    Inbox inbox{row.get<Uuid>(0).text(), row.get<std::string>(1), row.get<std::string>(2), row.get<std::uint64_t>(3)};
+    if (!project_names::is_reserved(inbox.project)) found.push_back(std::move(inbox));
+  }
+  return found;
+}
+
+std::vector<Inbox> waiting(db::Connection& db, const Viewer& viewer) {
+  std::vector<Inbox> found = inboxes(db, viewer);
+  std::erase_if(found, [](const Inbox& inbox) { return inbox.pending == 0; });
+  std::ranges::stable_sort(found, std::ranges::greater(), &Inbox::pending);
+  return found;
+}
+
+std::vector<Message> latest(db::Connection& db, const Scope& project, Box box, std::optional<State> state,
+                            std::int64_t limit, std::int64_t offset) {
+  std::vector<Message> found;
+  for (const db::Row& row :
+       db.query(fmt::format("SELECT {} FROM agent_messages WHERE {}{} ORDER BY created_at DESC, id DESC LIMIT ?3 OFFSET ?4",
+                            columns, of_project(box), state ? fmt::format(" AND state = '{}'", record::name(*state)) : ""),
+                project.workspace, project.project, limit, offset))
+    found.push_back(from_row(row));
+  return found;
+}
+
+std::uint64_t count(db::Connection& db, const Scope& recipient, State state) {
+  return db.value<std::uint64_t>(
+      "SELECT COUNT(*) FROM agent_messages WHERE to_workspace_id = ?1 AND to_project_id = ?2 AND state = ?3",
+      recipient.workspace, recipient.project, record::name(state));
+}
+
+std::optional<Message> find(db::Connection& db, const Scope& recipient, const Uuid& id) {
+  auto message = read(db, id);
+  return message && message->to_project_id == recipient.project.text() ? std::move(message) : std::nullopt;
+}
+
+std::optional<Message> hold(db::Connection& db, const Scope& recipient, const Uuid& id, Micros now) {
+  if (db.run("UPDATE agent_messages SET state = 'editing' WHERE to_workspace_id = ?1 AND to_project_id = ?2 AND id = ?3"
+             " AND state = 'pending'",
+             recipient.workspace, recipient.project, id) == 0)
+    return std::nullopt;
+  record_change(db, "edit_message_begin", recipient, now);
+  return read(db, id);
+}
+
+bool release(db::Connection& db, const Scope& recipient, const Uuid& id, const std::optional<Correction>& correction,
+             Micros now) {
+  constexpr std::string_view held = "to_workspace_id = ?1 AND to_project_id = ?2 AND id = ?3 AND state = 'editing'";
+  const int released =
+      correction ? db.run(fmt::format("UPDATE agent_messages SET state = 'pending', subject = NULLIF(?4, ''), body = ?5,"
+                                      " edited_at = ?6 WHERE {}",
+                                      held),
+                          recipient.workspace, recipient.project, id, correction->subject, correction->body, now)
+                 : db.run(fmt::format("UPDATE agent_messages SET state = 'pending' WHERE {}", held), recipient.workspace,
+                          recipient.project, id);
+  if (released > 0) record_change(db, correction ? "edit_message_save" : "edit_message_release", recipient, now);
+  return released > 0;
 }
 
 // --- Records ---------------------------------------------------------------------------------------------------------
@@ -125,6 +202,11 @@ const record::Names& names_of(State) {
   static const record::Names names(
       "MessageState",
       {{pending, "pending"}, {claimed, "claimed"}, {cancelled, "cancelled"}, {editing, "editing"}});
+  return names;
+}
+
+const record::Names& names_of(Box) {
+  static const record::Names names("MessageBox", {{Box::inbox, "inbox"}, {Box::outbox, "outbox"}});
   return names;
 }
 

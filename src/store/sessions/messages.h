@@ -13,6 +13,7 @@
 #include "base/time.h"
 #include "core/agent_kind.h"
 #include "core/scope.h"
+#include "store/access.h"
 
 namespace orvane::messages {
 
@@ -72,6 +73,7 @@ Uuid send(db::Connection& db, const Draft& draft, Micros now);
 bool has_worked(db::Connection& db, const Scope& project, AgentKind agent);
 
 enum class Box { inbox, outbox };
+const record::Names& names_of(Box);
 // Pending ones, the oldest first; after one of them.
 std::vector<Message> list(db::Connection& db, const Scope& project, Box box, std::int64_t limit,
                           const std::optional<Uuid>& after = {});
@@ -86,5 +88,35 @@ struct Reader {
 std::optional<Message> claim(db::Connection& db, const Reader& reader, const std::optional<Uuid>& id, Micros now);
 // What nobody has read yet: the one with that id, else all that the project has sent. Returns how many.
 std::uint64_t cancel(db::Connection& db, const Scope& sender, const std::optional<Uuid>& id, Micros now);
+
+// --- For people ------------------------------------------------------------------------------------------------------
+
+struct Inbox {
+  std::string project_id;
+  std::string workspace;
+  std::string project;
+  std::uint64_t pending = 0;  // for its agents
+};
+// Of every project that the viewer may read, by their names.
+std::vector<Inbox> inboxes(db::Connection& db, const Viewer& viewer);
+// Those in which something is pending, the fullest first.
+std::vector<Inbox> waiting(db::Connection& db, const Viewer& viewer);
+
+// In one state or in any, the latest first.
+std::vector<Message> latest(db::Connection& db, const Scope& project, Box box, std::optional<State> state,
+                            std::int64_t limit, std::int64_t offset = 0);
+std::uint64_t count(db::Connection& db, const Scope& recipient, State state);
+std::optional<Message> find(db::Connection& db, const Scope& recipient, const Uuid& id);
+
+// Takes a message out of the queue while somebody corrects it: nobody can claim or cancel it then. Nothing when it is
+// not pending any more.
+std::optional<Message> hold(db::Connection& db, const Scope& recipient, const Uuid& id, Micros now);
+struct Correction {
+  std::string subject;
+  std::string body;
+};
+// Puts it back to its earlier place. False when nobody held it.
+bool release(db::Connection& db, const Scope& recipient, const Uuid& id, const std::optional<Correction>& correction,
+             Micros now);
 
 }  // namespace orvane::messages

@@ -5,6 +5,7 @@
 #include "store/people/audit_log.h"
 #include "store/projects/belongings.h"
 #include "store/projects/tombstones.h"
+#include "store/sessions/workstreams.h"
 
 namespace orvane::sessions {
 
@@ -46,6 +47,7 @@ Purge purge(db::Connection& db, const Uuid& session, const Scope& project,
   purge.observations_deleted =
       count_here("SELECT COUNT(*) FROM observations WHERE session_id = ?1 AND project_id = ?2");
   purge.events = events_of(db, session);
+  workstreams::forget(db, session);
   belongings::forget_session(db, session);
 
   tombstones::add_session(db, session, now);

@@ -36,6 +36,31 @@ std::string history_link(std::string_view workspace, std::string_view project, s
   return fmt::format("{}/h/{}", project_link(workspace, project), encoded_path(path));
 }
 
+std::string with_query(std::string address, const QueryMembers& members) {
+  char separator = '?';
+  for (const auto& [name, value] : members) {
+    if (value.empty()) continue;
+    address += fmt::format("{}{}={}", separator, name, percent_encode(value));
+    separator = '&';
+  }
+  return address;
+}
+
+json::Object paging(const std::string& address, std::uint64_t total, std::uint64_t offset, std::uint64_t shown,
+                    std::uint64_t limit) {
+  const auto link = [&](std::uint64_t first) { return fmt::format("{}?offset={}&limit={}", address, first, limit); };
+  const std::uint64_t last = offset + shown, last_page = std::max<std::uint64_t>(total, 1) - 1;
+  const bool has_before = offset > 0, has_behind = last < total;
+  return {{"total", total},
+          {"limit", limit},
+          {"first", shown ? offset + 1 : 0},
+          {"last", last},
+          {"first_link", has_before ? link(0) : ""},
+          {"previous_link", has_before ? link(offset - std::min(offset, limit)) : ""},
+          {"next_link", has_behind ? link(offset + limit) : ""},
+          {"last_link", has_behind ? link(last_page - last_page % limit) : ""}};
+}
+
 std::string compact_count(std::uint64_t count) {
   if (count < 1000) return fmt::to_string(count);
   if (count < 1'000'000) return fmt::format("{:.1f}k", static_cast<double>(count) / 1e3);

@@ -5,6 +5,10 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
+#include <vector>
+
+#include "base/json.h"
 
 namespace orvane::web {
 
@@ -12,6 +16,14 @@ std::string project_link(std::string_view workspace, std::string_view project);
 std::string session_link(std::string_view workspace, std::string_view project, std::string_view session);
 std::string page_link(std::string_view workspace, std::string_view project, std::string_view path);
 std::string history_link(std::string_view workspace, std::string_view project, std::string_view path);
+
+// An address with members that are given; those without a value are left out.
+using QueryMembers = std::vector<std::pair<std::string_view, std::string>>;
+std::string with_query(std::string address, const QueryMembers& members);
+
+// For web/templates/paging.html: which part of a long list a page shows, and the links to the others.
+json::Object paging(const std::string& address, std::uint64_t total, std::uint64_t offset, std::uint64_t shown,
+                    std::uint64_t limit);
 
 // "999", "1.5k", "1.2M"
 std::string compact_count(std::uint64_t count);

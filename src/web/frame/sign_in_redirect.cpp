@@ -5,6 +5,7 @@
 
 #include "base/text.h"
 #include "base/url.h"
+#include "web/frame/visit.h"
 
 namespace orvane::web {
 namespace {
@@ -31,12 +32,18 @@ http::Response redirect(std::string_view where) {
 
 }  // namespace
 
-http::Layer sign_in_redirect(const SitePaths& paths) {
-  return [paths](http::Request& request, const http::Handler& next) {
+http::Layer sign_in_redirect(std::shared_ptr<const Site> site) {
+  return [site](http::Request& request, const http::Handler& next) {
+    const SitePaths& paths = site->paths;
     const std::string here = paths.base + request.path + (request.query.empty() ? "" : "?" + request.query);
     http::Response response = next(request);
     if (!opens_document(request) || request.path.starts_with("/api/v1")) return response;
-    if (response.status == 401 && !asks_browser(response))
+    if (response.status == 401 && asks_browser(response)) {
+      http::Response page = token_page(Visit::of_anybody(*site, request));
+      page.headers.add("www-authenticate", *response.headers.find("www-authenticate"));
+      return page;
+    }
+    if (response.status == 401)
       return redirect(fmt::format("{}?next={}", paths.login(), percent_encode(here)));
     if (response.status == 403 && response.body.find("password change required") != std::string::npos)
       return redirect(paths.new_password());

@@ -1,11 +1,15 @@
 // What the web interface shows, and where it lies.
 #pragma once
 
+#include <functional>
 #include <string>
 
 #include "auth/auth_state.h"
+#include "core/i18n.h"
 #include "core/ingest_counts.h"
 #include "core/settings.h"
+#include "knowledge/ranked_search.h"
+#include "knowledge/recall_notes.h"
 #include "store/store.h"
 #include "wiki/wiki.h"
 
@@ -22,13 +26,21 @@ struct SitePaths {
   std::string new_password() const { return root + "/change-password"; }
 };
 
+// The server's report as `GET /admin/status` has it, with `checks`, what is wrong with it: [{name, is_problem, text,
+// advice}], and `spool`, the events that wait on its machine.
+using Health = std::function<json::Object(const Localizer& localizer)>;
+
 struct Site {
   Store& store;
   Wiki& wiki;
+  AdmissionChain& admission;
   const Config& config;
   AuthState& auth;
   const IngestCounts& ingest;
   SitePaths paths;
+  Health health;
+  knowledge::Ranker ranker;
+  knowledge::RecallNotes& recall;  // pages that people read are kept, too
 };
 
 }  // namespace orvane::web

@@ -3,6 +3,7 @@
 #include "auth/browser_sessions.h"
 #include "base/html_template.h"
 #include "base/text.h"
+#include "web/frame/links.h"
 
 namespace orvane::web {
 namespace {
@@ -20,7 +21,6 @@ constexpr Entry navigation[] = {
     {"pending", "pending", "shield", "web-frame-group-observe"},
     {"health", "health", "server"},
     {"docs", "docs", "file", "web-frame-group-resources"},
-    {"docs/changelog", "changelog", "clock"},
 };
 
 json::Array entries(const Visit& visit, std::string_view current) {
@@ -35,12 +35,17 @@ json::Array entries(const Visit& visit, std::string_view current) {
   return entries;
 }
 
-http::Response notice(const Visit& visit, int status, std::string_view title, std::string_view why) {
-  return visit.show({.title = visit.text(title), .status = status}, "web/templates/notice.html",
+http::Response notice(const Visit& visit, int status, std::string_view title, std::string_view why,
+                      bool is_public = false) {
+  return visit.show({.title = visit.text(title), .is_public = is_public, .status = status}, "web/templates/notice.html",
                     json::Object{{"status", status}, {"title", visit.text(title)}, {"why", visit.text(why)}});
 }
 
 }  // namespace
+
+json::Value absent_if_blank(const json::Value& value, record::Source) {
+  return value.is_string() && text::is_blank(value.get_string()) ? json::Value() : value;
+}
 
 Language language_of(const http::Headers& headers) {
   const std::string_view cookies = headers.find_text("cookie").value_or("");
@@ -71,14 +76,33 @@ Visit Visit::of_anybody(const Site& site, const http::Request& request) {
           .reader = {}};
 }
 
+json::Object Visit::time(Micros at) const {
+  const std::string stored = rfc3339(at);
+  return {{"at", stored}, {"ago", localizer.relative_time(stored)}};
+}
+
 ResolvedScope Visit::project(db::Connection& db) const {
+  return project(db, request.parameter("workspace"), request.parameter("project"));
+}
+
+ResolvedScope Visit::project(db::Connection& db, std::string_view workspace, std::string_view name) const {
   try {
-    return scope::by_names(db, request.parameter("workspace"), request.parameter("project"), viewer,
-                           Access::read);
+    return scope::by_names(db, workspace, name, viewer, Access::read);
   } catch (const ScopeError& error) {
     if (error.kind() == ScopeError::Kind::forbidden) throw Forbidden();
     throw NotFound();
   }
+}
+
+json::Object Visit::named_project(db::Connection& db, std::string_view id, std::string_view label) const {
+  const auto project = Uuid::parse(id);
+  if (!project || access::denial(db, viewer, *project, Access::read)) return {{"label", text("web-frame-unreadable")}};
+  const std::size_t slash = label.find('/');
+  return {{"label", label}, {"link", project_link(label.substr(0, slash), label.substr(slash + 1))}};
+}
+
+void Visit::has_read(const Uuid& page) const {
+  site.recall.shown({page}, {.actor = caller_of(request).actor.identity_key().value_or("")});
 }
 
 http::Response Visit::show(const Frame& frame, std::string_view path, json::Object values) const {
@@ -125,6 +149,9 @@ http::Response not_found_page(const Visit& visit) {
 }
 http::Response forbidden_page(const Visit& visit) {
   return notice(visit, 403, "web-frame-forbidden", "web-frame-forbidden-why");
+}
+http::Response token_page(const Visit& visit) {
+  return notice(visit, 401, "web-frame-needs-token", "web-frame-needs-token-why", true);
 }
 http::Response failed_page(const Visit& visit) {
   return notice(visit, 500, "web-frame-failed", "web-frame-failed-why");

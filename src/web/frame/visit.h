@@ -18,6 +18,7 @@
 
 #include "base/http_router.h"
 #include "base/record.h"
+#include "base/time.h"
 #include "core/i18n.h"
 #include "store/people/reader.h"
 #include "store/projects/scope.h"
@@ -62,6 +63,9 @@ struct Visit {
     return localizer.text(id, arguments);
   }
 
+  // {"at": "2026-12-31T21:18:04Z", "ago": "12 minutes ago"}, for web/templates/time.html.
+  json::Object time(Micros at) const;
+
   // Answered with 400 where it does not fit.
   template <record::Record Query>
   Query query() const {
@@ -70,6 +74,18 @@ struct Visit {
 
   // The project that the path names. Throws NotFound or Forbidden.
   ResolvedScope project(db::Connection& db) const;
+  ResolvedScope project(db::Connection& db, std::string_view workspace, std::string_view name) const;
+
+  // A project that something names: {"label": "acme/shop", "link": ...}, or only that this visitor can't read it.
+  json::Object named_project(db::Connection& db, std::string_view id, std::string_view label) const;
+
+  // They read it: that keeps a page from being forgotten.
+  void has_read(const Uuid& page) const;
+
+  // Throws Forbidden where the page concerns the whole server, and the visitor has a part of it only.
+  void check_operator() const {
+    if (!is_operator) throw Forbidden();
+  }
 
   template <record::Record Page>
   http::Response show(const Frame& frame, std::string_view path, const Page& page) const {
@@ -78,6 +94,9 @@ struct Visit {
   http::Response show(const Frame& frame, std::string_view path, json::Object values) const;
 };
 
+// For members of a query that forms send blank where nothing was chosen.
+json::Value absent_if_blank(const json::Value& value, record::Source source);
+
 // The language that the visitor has chosen, or else their browser.
 Language language_of(const http::Headers& headers);
 
@@ -85,5 +104,7 @@ Language language_of(const http::Headers& headers);
 http::Response not_found_page(const Visit& visit);
 http::Response forbidden_page(const Visit& visit);
 http::Response failed_page(const Visit& visit);
+// For whoever has closed the dialog in which their browser asked for the server's token.
+http::Response token_page(const Visit& visit);
 
 }  // namespace orvane::web

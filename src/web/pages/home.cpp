@@ -1,8 +1,10 @@
 #include <algorithm>
+#include <map>
 
 #include "core/agent_kind.h"
 #include "store/projects/listing.h"
 #include "store/sessions/agents.h"
+#include "store/sessions/messages.h"
 #include "web/frame/links.h"
 #include "web/pages/pages.h"
 
@@ -46,6 +48,8 @@ struct ProjectRow {
   std::uint64_t sessions = 0;
   std::uint64_t events = 0;
   std::uint64_t open_sessions = 0;
+  std::uint64_t messages = 0;  // that wait for its agents
+  std::string inbox_link;
   bool is_hidden = false;  // by the filter, until a script looks after it
 
   static const record::Table& table() {
@@ -56,7 +60,8 @@ struct ProjectRow {
          record::required<&P::link>("link"), record::required<&P::agents>("agents"),
          record::required<&P::last_activity>("last_activity"), record::required<&P::pages>("pages"),
          record::required<&P::sessions>("sessions"), record::required<&P::events>("events"),
-         record::required<&P::open_sessions>("open_sessions"), record::required<&P::is_hidden>("is_hidden")});
+         record::required<&P::open_sessions>("open_sessions"), record::required<&P::messages>("messages"),
+         record::required<&P::inbox_link>("inbox_link"), record::required<&P::is_hidden>("is_hidden")});
     return table;
   }
 };
@@ -76,6 +81,35 @@ struct Capture {
   }
 };
 
+// What waits for agents, with the projects in which most does.
+struct Mail {
+  struct Waiting {
+    std::string label;
+    std::string link;
+    std::uint64_t count = 0;
+    bool is_first = false;
+
+    static const record::Table& table() {
+      using W = Waiting;
+      static const auto table = record::Table::of<W>(
+          "WaitingProject", {record::required<&W::label>("label"), record::required<&W::link>("link"),
+                             record::required<&W::count>("count"), record::required<&W::is_first>("is_first")});
+      return table;
+    }
+  };
+  std::uint64_t total = 0;
+  std::vector<Waiting> projects;
+  std::uint64_t more_projects = 0;
+
+  static const record::Table& table() {
+    using M = Mail;
+    static const auto table = record::Table::of<M>(
+        "Mail", {record::required<&M::total>("total"), record::required<&M::projects>("projects"),
+                 record::required<&M::more_projects>("more_projects")});
+    return table;
+  }
+};
+
 struct Home {
   std::string last_activity;
   std::uint64_t page_count = 0;
@@ -84,6 +118,7 @@ struct Home {
   std::uint64_t open_count = 0;
   std::uint64_t project_count = 0;
   std::optional<Capture> capture;
+  Mail mail;
   State state = State::all;
   std::vector<ProjectRow> projects;
 
@@ -95,6 +130,7 @@ struct Home {
          record::required<&H::session_count>("session_count"),
          record::required<&H::event_count>("event_count"), record::required<&H::open_count>("open_count"),
          record::required<&H::project_count>("project_count"), record::optional<&H::capture>("capture"),
+         record::required<&H::mail>("mail"),
          record::required<&H::state>("state"), record::required<&H::projects>("projects")});
     return table;
   }
@@ -122,7 +158,20 @@ Home look(db::Connection& db, const Visit& visit, const Query& query) {
   std::vector<projects::Summary> known = projects::list(db, visit.reader, now_micros());
   const auto agents = sessions::agents_by_project(db, visit.reader.sessions);
 
+  std::map<std::string, std::uint64_t> messages_in;  // by the project's id
+
   Home home{.project_count = known.size(), .state = query.state};
+  for (const messages::Inbox& inbox : messages::waiting(db, visit.viewer)) {
+    constexpr std::size_t most_named = 5;
+    home.mail.total += inbox.pending;
+    messages_in[inbox.project_id] = inbox.pending;
+    if (home.mail.projects.size() == most_named)
+      ++home.mail.more_projects;
+    else
+      home.mail.projects.push_back({fmt::format("{}/{}", inbox.workspace, inbox.project),
+                                    project_link(inbox.workspace, inbox.project), inbox.pending,
+                                    home.mail.projects.empty()});
+  }
   for (const projects::Summary& project : known) {
     if (home.last_activity.empty() && project.last_activity)
       home.last_activity = localizer.relative_time(*project.last_activity);
@@ -145,6 +194,8 @@ Home look(db::Connection& db, const Visit& visit, const Query& query) {
          .sessions = project.session_count,
          .events = project.observation_count,
          .open_sessions = project.open_session_count,
+         .messages = messages_in[project.project_id],
+         .inbox_link = with_query("inbox", {{"workspace", project.workspace_name}, {"project", project.project_name}}),
          .is_hidden = query.state == State::open && project.open_session_count == 0});
   }
   return home;

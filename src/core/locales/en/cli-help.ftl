@@ -1,6 +1,6 @@
 # Command-line help. IDs follow command/argument paths, never translated command names.
 
-cli-help-root-about = `orvane` binary entry point.
+cli-help-root-about = The memory of your AI coding agents, on your own machine
 cli-help-root-language-help = Language for human output (en or pt-BR)
 cli-help-root-data-dir-help = Override the data directory
 cli-help-root-data-dir-long-help =
@@ -20,12 +20,14 @@ cli-help-root-setup-web-help = Show the plan as a page in your browser, and carr
 cli-help-root-setup-no-open-help = With `--web`, print the address of the page and open no browser
 cli-help-root-setup-stop-on-stdin-eof-help = With `--web`, end when standard input closes: for programs that start this one
 cli-help-root-doctor-about = Say what keeps orvane from working on this machine, and what to type against it. Changes nothing
+cli-help-root-doctor-brief = Say what keeps orvane from working here
 cli-help-root-doctor-workspace-help = Workspace of the project whose sessions are compared. Default: that of the working directory
 cli-help-root-doctor-project-help = Project whose sessions are compared. Default: that of the working directory
 cli-help-root-doctor-since-days-help = How many days a session counts as recent; 0: always
 cli-help-root-doctor-json-help = Print the report as JSON
 
 cli-help-root-init-about = Initialise the data directory layout
+cli-help-root-init-brief = Make the data directory and its config.toml
 cli-help-root-init-force-help = Overwrite an existing `config.toml` if present
 cli-help-root-init-force-long-help =
     Overwrite an existing `config.toml` if present.
@@ -33,10 +35,12 @@ cli-help-root-init-force-long-help =
     What the old file says in `[auth]`, such as the token pepper, and its `data_dir` stay.
 
 cli-help-root-healthcheck-about = Probe the server's lightweight liveness endpoint for container checks
+cli-help-root-healthcheck-brief = Ask whether a server is alive
 cli-help-root-healthcheck-url-help = Probe this explicit remote base URL instead of the local bind address
 cli-help-root-healthcheck-timeout-ms-help = Maximum time to wait for `GET /healthz`, in milliseconds
 
 cli-help-root-handoffs-about = List open cross-agent handoffs so a stale one can be cancelled by id
+cli-help-root-handoffs-brief = List what agents have left for the next session
 cli-help-root-handoffs-workspace-help = Workspace to inspect (defaults to the resolved scope)
 cli-help-root-handoffs-project-help = Project to inspect (defaults to the resolved scope)
 cli-help-root-handoffs-limit-help = Maximum handoffs to list
@@ -52,6 +56,7 @@ cli-help-root-handoffs-older-than-days-help = With `--expire-all`, only expire h
 cli-help-root-handoffs-confirm-help = REQUIRED by `--expire-all`
 
 cli-help-root-backfill-about = One-time import of this project's existing local harness session history into a brand-new (empty) orvane store, so installing hooks mid-project doesn't start amnesiac. No-op once the store has any sessions unless `--force`
+cli-help-root-backfill-brief = Bring in the sessions that agents had before
 cli-help-root-backfill-workspace-help = Workspace name. Defaults to the current project's resolved scope
 cli-help-root-backfill-project-help = Project name. Defaults to the current project's resolved scope
 cli-help-root-backfill-session-help = Import only this one harness-native session id instead of every local session for the project
@@ -67,6 +72,7 @@ cli-help-root-backfill-server-url-help = Internal: deliver to the server the spa
 cli-help-root-backfill-server-profile-help = Internal: deliver to this registered server profile, with the profile's own stored token. Set by the SessionStart trigger when the repository's marker selects a profile
 
 cli-help-root-backfill-session-summaries-about = Preview or backfill deterministic summary pages for ended sessions
+cli-help-root-backfill-session-summaries-brief = Write missing summaries of ended sessions
 cli-help-root-backfill-session-summaries-ended-before-days-help = Select sessions ended strictly more than this many days ago
 cli-help-root-backfill-session-summaries-limit-help = Maximum number of sessions selected in one request
 cli-help-root-backfill-session-summaries-after-help = Resume with the next_cursor returned by the previous batch
@@ -75,6 +81,7 @@ cli-help-root-backfill-session-summaries-project-help = Project name. Must be pa
 cli-help-root-backfill-session-summaries-confirm-help = Apply the backfill. Without this flag, report a read-only preview
 
 cli-help-root-finalize-session-about = Manually finalize the latest open session for one agent in this project
+cli-help-root-finalize-session-brief = End an agent's session by hand
 cli-help-root-finalize-session-agent-help = Agent kind to finalize. Accepts any agent the store recognises — unlike `install-hooks`/`setup-agent`, which are limited to agents with a first-party installer
 cli-help-root-finalize-session-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
 cli-help-root-finalize-session-project-help = Project name. When omitted, auto-derived from the current project
@@ -93,6 +100,7 @@ cli-help-root-finalize-session-reopen-long-help =
 cli-help-root-finalize-session-json-help = Emit a JSON summary
 
 cli-help-root-search-about = Full-text search the wiki via FTS5
+cli-help-root-search-brief = Search the pages
 cli-help-root-search-query-help = FTS5 query string (e.g. `"brindlow wiki"` or `quick OR slow`)
 cli-help-root-search-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
 cli-help-root-search-project-help = Project name. When omitted, auto-derived from the current project
@@ -101,6 +109,7 @@ cli-help-root-search-limit-help = Maximum number of hits to return
 cli-help-root-search-json-help = Emit results as JSON
 
 cli-help-root-recent-about = List the most recently updated wiki pages
+cli-help-root-recent-brief = List the pages that changed last
 cli-help-root-recent-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
 cli-help-root-recent-project-help = Project name. When omitted, auto-derived from the current project
 cli-help-root-recent-global-help = List the most recently updated pages of every project instead of the current one. Each hit is labelled with its `workspace/project`
@@ -108,6 +117,7 @@ cli-help-root-recent-limit-help = Maximum number of pages to return
 cli-help-root-recent-json-help = Emit results as JSON
 
 cli-help-root-read-page-about = Fetch and display the full body of a wiki page. Accepts either `--path` (exact path) or a positional query that searches FTS5 and fetches the top matching page
+cli-help-root-read-page-brief = Show a page
 cli-help-root-read-page-query-help = FTS5 query to find the page (searches and fetches the top hit). Ignored when `--path` is provided
 cli-help-root-read-page-path-help = Exact wiki path (e.g. `notes/foo.md`). Takes precedence over `query`
 cli-help-root-read-page-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
@@ -115,10 +125,12 @@ cli-help-root-read-page-project-help = Project name. When omitted, auto-derived 
 cli-help-root-read-page-json-help = Emit the page as JSON (includes frontmatter)
 
 cli-help-root-call-about = Call one MCP tool of the configured server from the shell, or list the tools and their input schemas when no tool is named. For agents that cannot load MCP
+cli-help-root-call-brief = Call one of the memory's tools
 cli-help-root-call-tool-help = MCP tool name (e.g. `memory_query`). Omit to list the server's tools with their input schemas
 cli-help-root-call-arguments-help = The tool's arguments as one JSON object (e.g. '{ "{" }"query":"wal mode"{ "}" }'). A call that names no `workspace`, `project`, `project_id` or `global` gets the current project's scope when the tool accepts one
 
 cli-help-root-write-page-about = Write or update a wiki page atomically (also indexes it in the store)
+cli-help-root-write-page-brief = Write or change a page
 cli-help-root-write-page-path-help = Relative wiki path (e.g. `notes/foo.md`)
 cli-help-root-write-page-body-help = Markdown body. Use `-` to read from stdin
 cli-help-root-write-page-title-help = Optional page title; otherwise derived from the first `# heading` in the body, or the path stem
@@ -132,12 +144,14 @@ cli-help-root-write-page-workspace-help = Workspace name (auto-created if absent
 cli-help-root-write-page-project-help = Project name within the workspace. When omitted, auto-detect from the current project using the same resolver as read-page/search
 
 cli-help-root-delete-page-about = Delete a single wiki page. The server resolves the workspace and project exactly, so a delete targeting a project that exists in multiple workspaces never silently lands in the wrong slot
+cli-help-root-delete-page-brief = Delete a page
 cli-help-root-delete-page-path-help = Exact wiki path to delete (e.g. `notes/foo.md`)
 cli-help-root-delete-page-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`. Resolution is announced on stderr so a cross-workspace project-name collision can never silently route the delete to the wrong slot
 cli-help-root-delete-page-project-help = Project name. When omitted, auto-derived from the current project (same heuristic write-page/read-page use)
 cli-help-root-delete-page-dry-run-help = Print the target and exit without deleting
 
 cli-help-root-auto-improve-about = Run auto-improvement for one completed session
+cli-help-root-auto-improve-brief = Learn from a completed session
 cli-help-root-auto-improve-session-id-help = Completed session UUID to review
 cli-help-root-auto-improve-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
 cli-help-root-auto-improve-project-help = Project name. When omitted, taken from the nearest `.orvane.toml` marker's `project`, then from the git remote, then from the current directory's name
@@ -150,6 +164,7 @@ cli-help-root-auto-improve-include-raw-fallback-help = Include raw fallback cont
 cli-help-root-auto-improve-json-help = Emit only the machine-readable JSON report
 
 cli-help-root-auto-improve-report-about = Run a read-only auto-improvement telemetry report
+cli-help-root-auto-improve-report-brief = Report what was learned, and what was turned down
 cli-help-root-auto-improve-report-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
 cli-help-root-auto-improve-report-project-help = Project name. When omitted, taken from the nearest `.orvane.toml` marker's `project`, then from the git remote, then from the current directory's name
 cli-help-root-auto-improve-report-days-help = Lookback window in days
@@ -158,6 +173,7 @@ cli-help-root-auto-improve-report-stage-help = Stage one pending telemetry repor
 cli-help-root-auto-improve-report-json-help = Emit only machine-readable JSON
 
 cli-help-root-pending-writes-about = Review, approve, or reject staged auto-improvement proposals
+cli-help-root-pending-writes-brief = Approve or reject what reviews propose
 cli-help-root-pending-writes-list-about = List staged proposals, newest first
 cli-help-root-pending-writes-list-status-help = Only proposals with this status: pending, approved, rejected, conflict or failed
 cli-help-root-pending-writes-list-limit-help = Maximum proposals to list, up to 200
@@ -187,6 +203,7 @@ cli-help-root-pending-writes-reject-project-help = Project name. When omitted, t
 cli-help-root-pending-writes-reject-json-help = Emit JSON instead of text
 
 cli-help-root-profile-about = Inspect and curate the cross-project profile: how you usually work, delivered to every project as defaults below the repository's rules file. Requires the root bearer token on a multi-user server
+cli-help-root-profile-brief = See and change what holds in all your projects
 cli-help-root-profile-status-about = Show whether the profile is on, where it lives, and its settings
 cli-help-root-profile-status-workspace-help = Workspace whose profile to inspect when `[profile] share = "workspace"`
 cli-help-root-profile-status-user-help = Operator whose private profile to inspect when the profile is per user (`share = "user"`)
@@ -208,7 +225,7 @@ cli-help-root-profile-rebuild-about = Re-read every contributing project from th
 cli-help-root-profile-rebuild-long-about =
     Re-read every contributing project from the start and rebuild the profile from what it finds (safe to repeat).
 
-    It adds and updates entries and never removes one, including an entry an earlier version admitted under rules it no longer applies: remove those with `profile forget`.
+    It adds and updates entries and never removes one: remove what you do not want with `profile forget`.
 cli-help-root-profile-apply-about = Write the profile entries that fit this repository into a managed block of its rules file, turning your usual choices into hard rules here. Only the block between the `orvane:profile` delimiters is ever touched; re-running replaces it
 cli-help-root-profile-apply-target-help = Rules file to write, relative to the repository root unless absolute. Default: `AGENTS.md` when it exists, else `CLAUDE.md` unless it only imports `AGENTS.md`, else a new `AGENTS.md`
 cli-help-root-profile-apply-dry-run-help = Print the block and the target instead of writing
@@ -216,6 +233,7 @@ cli-help-root-profile-apply-remove-help = Remove the managed block instead of wr
 cli-help-root-profile-apply-user-help = Operator whose private profile to use when the profile is per user (`share = "user"`)
 
 cli-help-root-serve-about = Run the MCP server (with watcher) over stdio or HTTP
+cli-help-root-serve-brief = Run the server
 cli-help-root-serve-enable-session-management-help = Serve the `/management/v1` session inspection and owned-purge routes to signed-in browser users. Off by default; requires `--transport http`
 cli-help-root-serve-enable-self-service-keys-help = Let signed-in browser users issue and revoke their own `orv_` API keys under `/management/v1/credentials`. Off by default; requires `--transport http`
 cli-help-root-serve-transport-help = Transport to expose the MCP server on
@@ -248,7 +266,7 @@ cli-help-root-serve-enable-api-help = Mount only the read-only `/api/v1` JSON AP
 cli-help-root-serve-enable-api-long-help =
     Mount only the read-only `/api/v1` JSON API. Off by default.
 
-    `--enable-web` implies this API as before. Use this flag for non-browser companions that must not expose the web UI.
+    `--enable-web` implies this API. Use this flag for non-browser companions that must not expose the web UI.
 cli-help-root-serve-web-ui-dir-help = Serve this static directory at /web instead of the built-in UI
 cli-help-root-serve-web-ui-dir-long-help =
     Serve this static directory at /web instead of the built-in UI.
@@ -270,6 +288,7 @@ cli-help-root-mcp-bridge-channel-help = Opt the bridge into one push channel for
 cli-help-root-hook-drain-about = Hidden hook spool drainer used by native session-end hooks
 
 cli-help-root-lint-about = Run the lint pass (stale / duplicates + optional LLM contradiction)
+cli-help-root-lint-brief = Look for stale, double and contradictory pages
 cli-help-root-lint-dry-run-help = Compute findings but don't write `wiki/_lint/report.md`
 cli-help-root-lint-no-llm-help = Run only rule-based checks; skip the LLM contradiction pass. Lets you get fast results without consuming LLM tokens when a provider is configured
 cli-help-root-lint-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
@@ -277,6 +296,7 @@ cli-help-root-lint-project-help = Project name. When omitted, auto-derived from 
 cli-help-root-lint-repo-help = Git repository checkout to inspect for `source_files` drift (defaults to discovering from the current directory)
 
 cli-help-root-check-diff-about = Match changed git files against memory pages that reference them in `source_files`
+cli-help-root-check-diff-brief = Find pages about files that you have changed
 cli-help-root-check-diff-base-help = Git revision or range (`A..B` or `A...B`). Defaults to uncommitted changes against `HEAD`, falling back to `HEAD~1..HEAD`
 cli-help-root-check-diff-repo-help = Git repository checkout to inspect (defaults to discovering from the current directory)
 cli-help-root-check-diff-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
@@ -284,6 +304,7 @@ cli-help-root-check-diff-project-help = Project name. When omitted, auto-derived
 cli-help-root-check-diff-json-help = Emit only machine-readable JSON
 
 cli-help-root-curator-about = Run the rule-based curator report
+cli-help-root-curator-brief = Report what the wiki could do without
 cli-help-root-curator-dry-run-help = Return a report without staging a pending write. Default when no mode flag is set
 cli-help-root-curator-stage-help = Stage one pending curator report page for approval
 cli-help-root-curator-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
@@ -291,6 +312,7 @@ cli-help-root-curator-project-help = Project name. When omitted, auto-derived fr
 cli-help-root-curator-json-help = Emit only machine-readable JSON
 
 cli-help-root-bootstrap-about = Pre-load an existing project's history into the wiki by LLM-summarising git log, README, docs/, and module headers into seed wiki pages. Run once when adopting orvane in a project that's been around for a while. Requires ORVANE_LLM_PROVIDER configured on the server
+cli-help-root-bootstrap-brief = Make the first pages from a repository's history
 cli-help-root-bootstrap-repo-path-help = Path on this client whose history to collect (server never sees this path). Defaults to `git rev-parse --show-toplevel` resolved from the current directory (so running bootstrap from any subdir of the project works)
 cli-help-root-bootstrap-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default` — the same resolution the lifecycle hooks use, so bootstrap pages land where the session captures do
 cli-help-root-bootstrap-project-help = Project name. When omitted, taken from the nearest `.orvane.toml` marker's `project`, then from the git remote, then from the current directory's name (not `--repo-path`), the same resolution the hook router uses, so the bootstrap pages land in the same project as future session captures
@@ -316,11 +338,13 @@ cli-help-root-embed-workspace-help = Workspace name. Defaults to the nearest `.o
 cli-help-root-embed-project-help = Project name. When omitted, auto-derived from the current project
 
 cli-help-root-forget-sweep-about = Forget now what nobody has read for long, as the server does by itself once a day
+cli-help-root-forget-sweep-brief = Forget now what nobody has read for long
 cli-help-root-forget-sweep-dry-run-help = Report what would be forgotten without changing anything
 cli-help-root-forget-sweep-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
 cli-help-root-forget-sweep-project-help = Project name. When omitted, taken from the nearest `.orvane.toml` marker's `project`, then from the git remote, then from the current directory's name
 
 cli-help-root-backup-about = Snapshot wiki/, db/, and an in-data-dir config.toml into a gzipped tarball
+cli-help-root-backup-brief = Save the whole memory into one file
 cli-help-root-backup-long-about =
     Snapshot wiki/, db/, and an in-data-dir config.toml into a gzipped tarball.
 
@@ -328,6 +352,7 @@ cli-help-root-backup-long-about =
 cli-help-root-backup-to-help = Destination tarball (`.tar.gz`)
 
 cli-help-root-restore-about = Restore a backup tarball into the data directory
+cli-help-root-restore-brief = Bring the memory back from such a file
 cli-help-root-restore-from-help = Source tarball
 cli-help-root-restore-force-help = Overwrite an existing non-empty data dir
 cli-help-root-restore-with-config-help = Replace the live `config.toml` with the backup's. Without it an existing config is kept and the backup's is saved beside it as `config.toml.from-backup` for review: a config can run commands and redirect data, so adopt one only from a backup you trust
@@ -335,6 +360,7 @@ cli-help-root-restore-accept-legacy-api-key-pepper-help = Confirm that the confi
 cli-help-root-restore-pre-migration-package-help = Restore from a boot-time pre-migration package, extracting `wiki/`, `db/memory.sqlite`, `db/memory.sqlite-wal`, and `config.toml` while skipping non-data entries from the full data-dir archive
 
 cli-help-root-export-okf-about = Export one project's wiki as an OKF v0.3 bundle tarball
+cli-help-root-export-okf-brief = Export a project's pages for other programs
 cli-help-root-export-okf-workspace-help = Workspace the project lives in
 cli-help-root-export-okf-project-help = Project to export
 cli-help-root-export-okf-to-help = Destination tarball (`.tar.gz`)
@@ -345,20 +371,24 @@ cli-help-root-upgrade-version-help = Pin a specific release tag (with or without
 cli-help-root-upgrade-force-help = Re-download and replace even when the installed version already matches the resolved release tag
 
 cli-help-root-reset-about = Wipe the data directory's wiki/, db/, raw/ contents
+cli-help-root-reset-brief = Delete the whole memory
 cli-help-root-reset-confirm-help = Required to actually wipe data. Without this we just dry-run
 
 cli-help-root-reindex-about = Rebuild the SQLite index from the wiki/ markdown (the "DB is rebuildable from files" guarantee). Recreates workspaces/projects from each scope's `_meta.md` manifest and reindexes every page. Run with the server stopped, against a freshly-migrated (clean) data dir
+cli-help-root-reindex-brief = Make a lost database again from the wiki's files
 
 cli-help-root-compact-about = Reclaim free database pages. Deletes nothing.
+cli-help-root-compact-brief = Give free space back to the disk
 cli-help-root-compact-long-about =
     Reclaim free database pages. Deletes nothing.
 
     Rebuilds the search indexes and writes the whole database again, so that free pages go back to the disk. `orvane status` says how much there is to reclaim. Every write waits until it ends, and it needs free disk space of roughly the database's own size.
 cli-help-root-compact-confirm-help = REQUIRED. Not because compaction destroys anything, but because it blocks every write for as long as it runs
 
-cli-help-root-reclaim-ledger-versions-about = Drop the old versions of event ledgers that an earlier indexer left in the database
+cli-help-root-reclaim-ledger-versions-about = Drop old versions of event ledgers from the database
+cli-help-root-reclaim-ledger-versions-brief = Delete old versions of event ledgers
 cli-help-root-reclaim-ledger-versions-long-about =
-    Drop the old versions of event ledgers that an earlier indexer left in the database.
+    Drop old versions of event ledgers from the database.
 
     Only pages whose content is a ledger of events are considered, so a page of your own that is named `log-2026-09.md` keeps its history. The ledger's file holds all that is deleted.
 
@@ -368,12 +398,14 @@ cli-help-root-reclaim-ledger-versions-drop-latest-help = Also drop each ledger's
 cli-help-root-reclaim-ledger-versions-compact-help = Give the space back to the disk afterwards, as `orvane compact` does
 
 cli-help-root-repair-backfill-timestamps-about = Give sessions that were imported without their own times those of the transcripts on this machine. Dry-run by default; `--confirm` applies
+cli-help-root-repair-backfill-timestamps-brief = Mend the times of imported sessions
 cli-help-root-repair-backfill-timestamps-workspace-help = Workspace name. Defaults to the current project's resolved scope
 cli-help-root-repair-backfill-timestamps-project-help = Project name. Defaults to the current project's resolved scope
 cli-help-root-repair-backfill-timestamps-confirm-help = Apply the times. Without this flag the command only reports what would change
 cli-help-root-repair-backfill-timestamps-json-help = Emit the server's report(s) as JSON instead of the human summary
 
 cli-help-root-llm-test-about = Smoke-test an LLM provider by sending one prompt
+cli-help-root-llm-test-brief = Try a language model
 cli-help-root-llm-test-server-help = Probe the server's own configured provider instead of building one from this shell's environment
 cli-help-root-llm-test-server-long-help =
     Probe the server's own configured provider instead of building one from this shell's environment.
@@ -399,16 +431,20 @@ cli-help-root-status-about = Say whether memory works: what is stored, what wait
 cli-help-root-status-json-help = Emit the report as JSON instead of human-readable text
 
 cli-help-root-recover-about = Recover history a server outage missed: drain the local hook spool. Safe to re-run
+cli-help-root-recover-brief = Bring in what a server outage held up
 cli-help-root-recover-json-help = Print the machine-readable report as JSON on stdout
 
 cli-help-root-commit-about = Stage + commit the wiki tree under git
+cli-help-root-commit-brief = Keep the wiki's present state in its history
 cli-help-root-commit-message-help = Commit message
 
 cli-help-root-checkpoints-about = List recent wiki git checkpoints for recovery
+cli-help-root-checkpoints-brief = List earlier states of the wiki
 cli-help-root-checkpoints-limit-help = Maximum number of checkpoints to list
 cli-help-root-checkpoints-json-help = Emit checkpoints as JSON instead of human-readable rows
 
 cli-help-root-restore-page-about = Restore a single wiki page from a git checkpoint and reindex it
+cli-help-root-restore-page-brief = Bring an earlier state of a page back
 cli-help-root-restore-page-path-help = Exact wiki path to restore (e.g. `notes/foo.md`)
 cli-help-root-restore-page-from-help = Git checkpoint/revision to restore from
 cli-help-root-restore-page-page-id-help = Retained page-version UUID to restore, including a version preserved by `merge-project`. Mutually exclusive with `--from`
@@ -416,7 +452,8 @@ cli-help-root-restore-page-workspace-help = Workspace name. Defaults to the near
 cli-help-root-restore-page-project-help = Project name. When omitted, auto-derived from the current project
 cli-help-root-restore-page-json-help = Emit the server response as JSON
 
-cli-help-root-hook-about = Emit a single lifecycle hook natively (reads the event payload from stdin), avoiding a shell spawn. Used by the WindowsNative hook config; mirrors hooks/<agent>/<event>.sh
+cli-help-root-hook-about = Report one event of an agent's session, read from stdin. Agents run it by themselves once `orvane install-hooks` has set them up
+cli-help-root-hook-brief = Report an event (agents run it by themselves)
 cli-help-root-hook-event-help = Lifecycle event, e.g. `pre-tool-use`, `session-start`
 cli-help-root-hook-agent-help = Agent name to attribute the event to, e.g. `claude-code`
 cli-help-root-hook-server-url-help = Base URL of the orvane hook server. Empty or omitted means the `server_url` of this install's config
@@ -429,6 +466,7 @@ cli-help-root-hook-expected-profile-help = Fail closed unless this repository re
 cli-help-root-hook-chain-command-b64-help = Base64-encoded user `statusLine` command to chain after observing an Antigravity CLI `statusline` payload. Receives the exact stdin bytes and its stdout, stderr and exit code are forwarded untouched
 
 cli-help-root-server-about = Manage local server profiles, which a repository's `.orvane.toml` selects with `server = "<name>"` to route its hook capture, and the project-scoped commands run there, to a different orvane server
+cli-help-root-server-brief = Name other servers that checkouts can select
 cli-help-root-server-add-about = Register a server profile, or replace one with the same name
 cli-help-root-server-add-name-help = Profile name a marker selects: lowercase letters, digits, `-`, `_`
 cli-help-root-server-add-url-help = Server URL, e.g. `https://memory.example.com`
@@ -441,6 +479,7 @@ cli-help-root-server-remove-about = Remove a server profile and its stored token
 cli-help-root-server-remove-name-help = Profile name to remove
 
 cli-help-root-uninstall-about = Remove orvane's wiring (hooks, MCP, instructions, and default-root managed skills) from all detected agents. Dry-run unless `--apply`
+cli-help-root-uninstall-brief = Take orvane out of all agents' settings
 cli-help-root-uninstall-apply-help = Actually modify files. Without it, prints the removal plan and exits (dry-run)
 cli-help-root-uninstall-purge-data-help = After removing the wiring, wipe the memory and all that refers to it (refuses while a server uses it). Only meaningful with `--apply`
 cli-help-root-uninstall-only-help = Limit to one concern. Omitted = hooks + mcp + instructions + skills
@@ -448,25 +487,30 @@ cli-help-root-uninstall-mcp-name-help = Optional MCP server entry-name filter. U
 cli-help-root-uninstall-mcp-url-help = MCP endpoint URL used to identify orvane server entries. Defaults to the standard local endpoint, the configured server and those that the installed hooks report to
 cli-help-root-uninstall-yes-help = Skip the interactive confirmation when a TTY is attached
 cli-help-root-uninstall-profile-help = OMP profile whose extension and MCP entry to remove, as `omp --profile` names it. Beats `OMP_PROFILE` and `PI_PROFILE`; the default profile's files are swept as well
+cli-help-root-uninstall-config-file-help = Take out only what stands in this file, or below this directory
 
 cli-help-root-backup-agents-about = Snapshot AI agent configurations, skills, and plugins into a portable archive
+cli-help-root-backup-agents-brief = Save the settings of your agents
 cli-help-root-backup-agents-to-help = Destination tarball (`.tar.gz`)
 cli-help-root-backup-agents-agents-help = Comma-separated list of agent names to include (e.g. `claude,codex,antigravity`). Defaults to all detected
 cli-help-root-backup-agents-scope-help = Scope of assets to collect: `global`, `project`, or `both`
-cli-help-root-backup-agents-include-secrets-help = Skip MCP-config redaction; other assets are always copied verbatim. Every archive is written with mode 0600 on Unix because instructions and plugins may also contain secrets
+cli-help-root-backup-agents-include-secrets-help = Skip MCP-config redaction; other assets are always copied verbatim. Every archive is written with mode 0600 because instructions and plugins may also contain secrets
 cli-help-root-backup-agents-dry-run-help = Preview assets that would be backed up without creating an archive
 
 cli-help-root-restore-agents-about = Restore AI agent configurations, skills, and plugins from an archive
+cli-help-root-restore-agents-brief = Bring the settings of your agents back
 cli-help-root-restore-agents-from-help = Source archive (`.tar.gz`)
 cli-help-root-restore-agents-agents-help = Optional comma-separated list of agents to restore. Defaults to all present in archive
 cli-help-root-restore-agents-scope-help = Scope of assets to restore: `global`, `project`, or `both`
 cli-help-root-restore-agents-apply-help = Actually write restored files to disk (default is dry-run inspection)
 cli-help-root-restore-agents-force-help = Overwrite existing target files even if they differ
 
-cli-help-root-completions-about = Print a shell-completion script to stdout. Generated from this binary's own command tree, so it never drifts from the real CLI surface. See `docs/shell-completions.md` for install paths
+cli-help-root-completions-about = Print a script that lets your shell complete commands and options with Tab. See `docs/shell-completions.md` for install paths
+cli-help-root-completions-brief = Let your shell complete commands with Tab
 cli-help-root-completions-shell-help = Shell to generate a completion script for
 
 cli-help-root-install-hooks-about = Print (or apply) lifecycle-hook configuration for an agent CLI
+cli-help-root-install-hooks-brief = Let an agent report its sessions
 cli-help-root-install-hooks-agent-help = Which agent's hooks to render
 cli-help-root-install-hooks-hooks-dir-help = Directory with the hook scripts of `orvane setup-agent`, for agents on a machine without orvane: the hooks run those in place of the program. Ignored for generated plugins (OpenCode, OMP, Pi, OpenClaw)
 cli-help-root-install-hooks-server-url-help = Server URL the hooks will POST to. Defaults to the configured `server_url` / ORVANE_SERVER_URL when set, else loopback. If neither is configured, apply-mode also reuses an ownership-verified orvane MCP entry from either known OpenCode major-version location when present
@@ -496,6 +540,7 @@ cli-help-root-install-hooks-profile-help = OMP profile to install into, as `omp 
 cli-help-root-install-hooks-absolute-paths-help = Write the absolute, shell-quoted exe and data dir into hook commands instead of the `"$HOME/..."` form. `ORVANE_HOOK_ABSOLUTE_PATHS=1` opts out the same way
 
 cli-help-root-install-mcp-about = Print MCP server registration snippets for any supported client. Current values are listed under `--client`; see docs/mcp-install.md for the full guide
+cli-help-root-install-mcp-brief = Give an agent the memory's tools
 cli-help-root-install-mcp-client-help = Which MCP client to render configuration for
 cli-help-root-install-mcp-server-url-help = Server URL the client should connect to — either the base URL (`https://host:49374`, the same value `install-hooks --server-url` takes) or the full MCP endpoint (`…/mcp`); a missing `/mcp` suffix is appended automatically. Defaults to the configured `server_url` / ORVANE_SERVER_URL plus `/mcp` when set, else loopback
 cli-help-root-install-mcp-name-help = Friendly name the client should show for this server entry
@@ -507,6 +552,7 @@ cli-help-root-install-mcp-flavor-help = Pin the tool-schema dialect in the insta
 cli-help-root-install-mcp-tool-profile-help = Pin the MCP tool surface in the installed entry (`core` exposes the 8-tool daily profile and refuses other tools at `tools/call`; `full` describes all tools at length)
 
 cli-help-root-install-instructions-about = Install the orvane usage snippet and managed Agent Skills into the project (or any markdown file / skill root you specify). Idempotent — bracketed by `<!-- orvane:start -->` / `<!-- orvane:end -->` markers so re-running replaces the block in place without duplicating
+cli-help-root-install-instructions-brief = Tell a project's agents how to use the memory
 cli-help-root-install-instructions-target-help = Markdown file to write into. When omitted, the command picks whichever of `CLAUDE.md` or `AGENTS.md` already exists in $PWD; if both exist it writes to both; if neither exists it creates `CLAUDE.md` (Claude Code's convention) and prints a hint that Codex / OpenCode / Cursor / Gemini users likely want `--target AGENTS.md` instead. Pass `--target` explicitly to override the auto-detection
 cli-help-root-install-instructions-print-help = Print the snippet to stdout instead of mutating files. The default IS mutation here. Pass `--print` to preview what would land in the file. This does not print skill payloads; use `install-skills --print` to preview managed Agent Skills
 cli-help-root-install-instructions-no-skills-help = Skip installing/updating the managed orvane Agent Skills
@@ -517,6 +563,7 @@ cli-help-root-install-instructions-skills-target-dir-help = Override the managed
 cli-help-root-install-instructions-skills-force-help = Overwrite same-named unmanaged skills while installing from `install-instructions`
 
 cli-help-root-install-skills-about = Install core-managed orvane Agent Skills into agent skill directories
+cli-help-root-install-skills-brief = Install the skills that agents load for it
 cli-help-root-install-skills-scope-help = Install project-local skills or global user skills
 cli-help-root-install-skills-agent-help = Which agent skill directory family to install into
 cli-help-root-install-skills-target-dir-help = Override the skill root directory. When set, `--scope` and `--agent` are ignored and the managed skill directories are written below this root
@@ -524,6 +571,7 @@ cli-help-root-install-skills-print-help = Print target paths and SKILL.md conten
 cli-help-root-install-skills-force-help = Overwrite same-named existing skills that do not contain the orvane managed marker. Without this flag, unmanaged skills are preserved and the command exits with an actionable error
 
 cli-help-root-setup-agent-about = One-shot agent setup for docker deploys: extract the bundled hook scripts to a host-mounted directory AND print the matching config snippet. The host needs no orvane of its own, only `curl`
+cli-help-root-setup-agent-brief = Connect an agent without installing orvane there
 cli-help-root-setup-agent-agent-help = Which agent's hook bundle to extract + render
 cli-help-root-setup-agent-to-help = Filesystem directory the hook scripts get copied into. In a docker context this is the in-container path; mount a host directory there. Example: docker run --rm -v $HOME/.orvane:/host orvane setup-agent --to /host/hooks ...
 cli-help-root-setup-agent-host-prefix-help = Directory the rendered config JSON should reference for the hook commands. Defaults to `--to`. Set this when the path on the host (where the agent CLI runs) differs from the in-container path. Example: --to /host/hooks --host-prefix $HOME/.orvane/hooks
@@ -532,13 +580,16 @@ cli-help-root-setup-agent-auth-token-help = Bearer token for the hooks, kept in 
 cli-help-root-setup-agent-source-help = Source directory with hook scripts of your own, laid out like `--to`. Defaults to the scripts that are built into the program
 
 cli-help-root-generate-auth-token-about = Generate a random hex bearer token for ORVANE_AUTH_TOKEN
+cli-help-root-generate-auth-token-brief = Make a random token
 cli-help-root-generate-auth-token-bytes-help = Number of random bytes of entropy. The token printed is hex-encoded, so the output length is 2× this value. 32 bytes (256 bits) is plenty for any homelab threat model
 
 cli-help-root-auth-about = Manage authentication of this install
+cli-help-root-auth-brief = Sign in, and protect this machine's server
 cli-help-root-auth-enable-about = Require a bearer token on this install's server. Idempotent: mints `<data_dir>/auth-tokens/default` (owner-only) if missing, records `[auth].bearer_token_file`, gives the hooks the token through their credential files, and re-registers Claude Code's MCP entry as the `orvane mcp-bridge` stdio bridge. The token is never printed or written into a harness config. Restart the server afterwards
 cli-help-root-auth-enable-no-mcp-help = Leave harness MCP registrations alone; only provision the token, the config key and the hook credential files
 
 cli-help-root-user-about = Manage human users and their project grants. All subcommands require the root bearer token. API keys live under `api-key`
+cli-help-root-user-brief = Manage people and what they may do
 cli-help-root-user-add-human-about = Create a human user and print a temporary password once. The user must change it on next login. Does not issue an API key
 cli-help-root-user-add-human-username-help = Stable username
 cli-help-root-user-add-human-name-help = Optional display name
@@ -564,13 +615,13 @@ cli-help-root-user-patch-role-help = New role: `root` or `user`
 cli-help-root-user-patch-json-help = Emit the response as JSON instead of human-readable text
 cli-help-root-user-grant-about = Grant a user `read` or `write` on a project, or with `--all-projects` on every project of a workspace, or change the level they hold. Grants decide access to `restricted` projects; an `open` project admits every user — see `orvane project access`
 cli-help-root-user-grant-user-help = The user, by username
-cli-help-root-user-grant-workspace-help = The workspace the project lives in
+cli-help-root-user-grant-workspace-help = The workspace the project lives in. Default: `default`
 cli-help-root-user-grant-project-help = The project, by name. Required unless `--all-projects` is given
 cli-help-root-user-grant-all-projects-help = Grant every project of the workspace, present and future, instead of one project. Never implied: leaving `--project` out is an error
 cli-help-root-user-grant-level-help = `read` or `write`. Required: a level left unsaid is not guessed at
 cli-help-root-user-revoke-about = Take away whatever a user holds on a project, or with `--all-projects` their grant on the whole workspace
 cli-help-root-user-revoke-user-help = The user, by username
-cli-help-root-user-revoke-workspace-help = The workspace the project lives in
+cli-help-root-user-revoke-workspace-help = The workspace the project lives in. Default: `default`
 cli-help-root-user-revoke-project-help = The project, by name. Required unless `--all-projects` is given
 cli-help-root-user-revoke-all-projects-help = Revoke the grant on the whole workspace instead of one project's. Project grants the user holds inside the workspace stay in force
 cli-help-root-user-grants-about = List grants: one user's with `--user`, else every grant on the server
@@ -578,13 +629,14 @@ cli-help-root-user-grants-user-help = Only this user's grants. Omit for every gr
 cli-help-root-user-grants-json-help = Emit the response as JSON instead of a table
 
 cli-help-root-api-key-about = Manage native `orv_` API credentials. All subcommands require the root bearer token and `[auth].token_pepper`
+cli-help-root-api-key-brief = Manage the keys of agents and programs
 cli-help-root-api-key-add-about = Issue a native `orv_` credential and print the secret once
-cli-help-root-api-key-add-username-help = Username the credential authenticates as (`AuthLevel::User`)
+cli-help-root-api-key-add-username-help = Username the credential authenticates as
 cli-help-root-api-key-add-label-help = Operator-facing label (e.g. `codex-laptop`)
 cli-help-root-api-key-add-json-help = Emit the response as JSON instead of human-readable text
 cli-help-root-api-key-list-about = List native API credentials (metadata only; secrets are never shown)
 cli-help-root-api-key-list-json-help = Emit the response as JSON instead of a human-readable table
-cli-help-root-api-key-rotate-about = Replace the secret. The previous plaintext 401s immediately
+cli-help-root-api-key-rotate-about = Replace the secret. The previous one is refused at once
 cli-help-root-api-key-rotate-id-help = Credential id to rotate
 cli-help-root-api-key-rotate-yes-help = Skip the interactive confirmation prompt
 cli-help-root-api-key-rotate-json-help = Emit the response as JSON instead of human-readable text
@@ -593,12 +645,13 @@ cli-help-root-api-key-revoke-id-help = Credential id to revoke
 cli-help-root-api-key-revoke-yes-help = Skip the interactive confirmation prompt
 
 cli-help-root-project-about = Project settings. `project access` sets a project `open` (any user) or `restricted` (root and grant holders). Requires the root bearer token
+cli-help-root-project-brief = List, change and close projects
 cli-help-root-project-access-about = Set a project `open` or `restricted`
-cli-help-root-project-access-workspace-help = The workspace the project lives in
+cli-help-root-project-access-workspace-help = The workspace the project lives in. Default: `default`
 cli-help-root-project-access-project-help = The project, by name
 cli-help-root-project-access-mode-help = `open` (any authenticated user) or `restricted` (root and grant holders). Required: a mode left unsaid is not guessed at
 cli-help-root-project-grants-about = List who holds a grant on one project
-cli-help-root-project-grants-workspace-help = The workspace the project lives in
+cli-help-root-project-grants-workspace-help = The workspace the project lives in. Default: `default`
 cli-help-root-project-grants-project-help = The project, by name
 cli-help-root-project-grants-json-help = Emit the response as JSON instead of a table
 
@@ -606,10 +659,12 @@ cli-help-root-render-plugins-about = Generate the marketplace plugins under `plu
 cli-help-root-render-plugins-out-help = Repository root to write `plugins/` and the catalogs under
 
 cli-help-root-list-projects-about = List every workspace/project pair the server knows about
+cli-help-root-list-projects-brief = List all projects of the server
 cli-help-root-list-projects-workspace-help = Only list projects in this workspace. Omit to list every workspace
 cli-help-root-list-projects-json-help = Emit JSON instead of a plain table
 
 cli-help-root-rename-project-about = Rename a project within its workspace. Markers, checkouts and links that still say the former name go on leading to it
+cli-help-root-rename-project-brief = Give a project another name
 cli-help-root-rename-project-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
 cli-help-root-rename-project-from-help = Project name. When omitted, taken from the nearest `.orvane.toml` marker's `project`, then from the git remote, then from the current directory's name
 cli-help-root-rename-project-project-id-help = Project id (UUID), as an alternative to the name. Find it in the `list-projects` output
@@ -618,6 +673,7 @@ cli-help-root-rename-project-dry-run-help = Show what would change without writi
 cli-help-root-rename-project-json-help = Print the report as JSON
 
 cli-help-root-move-project-about = Move a project into another workspace, with its pages, sessions and history
+cli-help-root-move-project-brief = Move a project into another workspace
 cli-help-root-move-project-from-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
 cli-help-root-move-project-project-help = Project name. When omitted, taken from the nearest `.orvane.toml` marker's `project`, then from the git remote, then from the current directory's name
 cli-help-root-move-project-project-id-help = Project id (UUID), as an alternative to the name. Find it in the `list-projects` output
@@ -630,17 +686,19 @@ cli-help-root-move-project-allow-lossy-merge-help = Where the destination has a 
 cli-help-root-move-project-json-help = Print the report as JSON
 
 cli-help-root-merge-project-about = Losslessly merge one project into another inside the same workspace. Without `--confirm`, prints an exact server-side dry run
+cli-help-root-merge-project-brief = Merge one project into another
 cli-help-root-merge-project-workspace-help = Workspace containing both projects. Defaults to the nearest marker's workspace, then `default`
 cli-help-root-merge-project-from-help = Source project name. Mutually exclusive with `--from-project-id`
-cli-help-root-merge-project-from-project-id-help = Source project UUID, for an ambiguous legacy name
+cli-help-root-merge-project-from-project-id-help = Source project UUID, for a name that several projects have
 cli-help-root-merge-project-into-help = Target project name. Mutually exclusive with `--into-project-id`
-cli-help-root-merge-project-into-project-id-help = Target project UUID, for an ambiguous legacy name
+cli-help-root-merge-project-into-project-id-help = Target project UUID, for a name that several projects have
 cli-help-root-merge-project-confirm-help = Apply the merge. Omit for an exact dry-run preview
 cli-help-root-merge-project-dry-run-help = Show what would change without writing
 cli-help-root-merge-project-force-help = Also while an agent works in the source project
 cli-help-root-merge-project-json-help = Print the report as JSON
 
 cli-help-root-repair-split-about = Join a checkout split in two by its git remote's arrival: move the empty remote-named project's repository identity onto the project that holds the sessions
+cli-help-root-repair-split-brief = Join a checkout that was split into two projects
 cli-help-root-repair-split-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
 cli-help-root-repair-split-project-id-help = The project that holds the checkout's sessions
 cli-help-root-repair-split-from-project-id-help = The empty project that holds the repository identity
@@ -658,7 +716,8 @@ cli-help-root-purge-project-compact-help = Also give the freed room back to the 
 cli-help-root-purge-project-json-help = Print the report as JSON
 
 cli-help-root-purge-session-about = Permanently delete ONE session and everything derived from it
-cli-help-root-purge-session-session-id-help = Full session UUID, exactly as `sessions.id` stores it
+cli-help-root-purge-session-brief = Delete a session and all that came of it
+cli-help-root-purge-session-session-id-help = Full session UUID
 cli-help-root-purge-session-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
 cli-help-root-purge-session-project-help = Project name. When omitted, taken from the nearest `.orvane.toml` marker's `project`, then from the git remote, then from the current directory's name
 cli-help-root-purge-session-confirm-help = Do it without asking. Without this flag you see the plan, and are asked at a terminal
@@ -667,6 +726,7 @@ cli-help-root-purge-session-compact-help = Also give the freed room back to the 
 cli-help-root-purge-session-json-help = Print the report as JSON
 
 cli-help-root-move-session-about = Move one session, or every session touching one project, to another project
+cli-help-root-move-session-brief = Move sessions to another project
 cli-help-root-move-session-session-id-help = The session to move. What it left in other projects comes along
 cli-help-root-move-session-from-project-help = Move every session touching this project
 cli-help-root-move-session-from-workspace-help = Workspace of `--from-project`
@@ -680,45 +740,119 @@ cli-help-root-move-session-create-help = Create the destination when it does not
 cli-help-root-move-session-json-help = Print the report as JSON
 
 cli-help-root-reorg-about = Move sessions to the projects that hold their directories. Pages of sessions come along; nothing else changes
+cli-help-root-reorg-brief = Move sessions to the projects of their directories
 cli-help-root-reorg-confirm-help = Do it without asking. Without this flag you see the plan, and are asked at a terminal
 cli-help-root-reorg-dry-run-help = Show what would change without writing
 cli-help-root-reorg-json-help = Print the report as JSON
 
 cli-help-root-audit-contamination-about = Audit the store for likely cross-project contamination (read-only)
+cli-help-root-audit-contamination-brief = Look for sessions in the wrong project
 cli-help-root-audit-contamination-workspace-help = Restrict the audit to one workspace (use together with `--project`)
 cli-help-root-audit-contamination-project-help = Restrict the audit to one project (use together with `--workspace`)
 cli-help-root-audit-contamination-json-help = Emit the report as JSON instead of human-readable text
 
-cli-help-root-message-about = Send, list, pop and cancel messages between projects
+cli-help-root-message-about = Send, list, pop, or cancel cross-project agent messages (a directed, claim-once mailbox between two projects)
+cli-help-root-message-brief = Send and read messages between projects
 
-cli-help-root-message-send-about = Leave a message for the agents of another project
-cli-help-root-message-send-from-workspace-help = Workspace of the mailbox. Defaults to that of the current directory
-cli-help-root-message-send-from-project-help = Project of the mailbox. Defaults to that of the current directory
-cli-help-root-message-send-to-workspace-help = Workspace of the recipient
-cli-help-root-message-send-to-project-help = Project of the recipient. It must exist
-cli-help-root-message-send-subject-help = One line that shows in the inbox
-cli-help-root-message-send-nature-help = How you know what you say. `measured` needs `--evidence`
-cli-help-root-message-send-evidence-help = What supports it: a query, a `file:line`, a message id
-cli-help-root-message-send-body-help = The message. Read from standard input when omitted
-cli-help-root-message-send-json-help = Print the answer as JSON
+cli-help-root-message-send-about = Drop a message into another project's inbox
+cli-help-root-message-send-from-workspace-help = Sender workspace (defaults to the resolved scope)
+cli-help-root-message-send-from-project-help = Sender project (defaults to the resolved scope)
+cli-help-root-message-send-to-workspace-help = Recipient workspace
+cli-help-root-message-send-to-project-help = Recipient project
+cli-help-root-message-send-subject-help = Optional one-line subject
+cli-help-root-message-send-nature-help = How the sender knows the claim
+cli-help-root-message-send-evidence-help = Supporting evidence. Required by the server for `--nature measured`
+cli-help-root-message-send-body-help = Message body. Omitted reads the full body from stdin
+cli-help-root-message-send-json-help = Emit JSON instead of a human confirmation
 
-cli-help-root-message-list-about = List messages that nobody has read yet, without taking any
-cli-help-root-message-list-workspace-help = Workspace of the mailbox. Defaults to that of the current directory
-cli-help-root-message-list-project-help = Project of the mailbox. Defaults to that of the current directory
-cli-help-root-message-list-outbox-help = Those that the project has sent, in place of those that it got
-cli-help-root-message-list-limit-help = The most messages to show
-cli-help-root-message-list-json-help = Print the answer as JSON
+cli-help-root-message-list-about = List pending messages in this project's mailbox
+cli-help-root-message-list-workspace-help = Workspace to inspect (defaults to the resolved scope)
+cli-help-root-message-list-project-help = Project to inspect (defaults to the resolved scope)
+cli-help-root-message-list-outbox-help = List sent, still-cancellable mail instead of the inbox
+cli-help-root-message-list-limit-help = Maximum messages to list
+cli-help-root-message-list-json-help = Emit JSON instead of the human listing
 
-cli-help-root-message-pop-about = Take the oldest message, or the one with an id. Nobody gets it again
-cli-help-root-message-pop-workspace-help = Workspace of the mailbox. Defaults to that of the current directory
-cli-help-root-message-pop-project-help = Project of the mailbox. Defaults to that of the current directory
-cli-help-root-message-pop-id-help = The message to take
-cli-help-root-message-pop-agent-help = The agent that reads it, for messages to one kind of agent
-cli-help-root-message-pop-json-help = Print the answer as JSON
+cli-help-root-message-pop-about = Claim (pop) exactly one pending message from this project's inbox
+cli-help-root-message-pop-workspace-help = Workspace to pop from (defaults to the resolved scope)
+cli-help-root-message-pop-project-help = Project to pop from (defaults to the resolved scope)
+cli-help-root-message-pop-id-help = Pop this specific message instead of the oldest pending one
+cli-help-root-message-pop-agent-help = Receive mail addressed to this harness (for example codex or claude-code)
+cli-help-root-message-pop-json-help = Emit JSON instead of the human rendering
 
-cli-help-root-message-cancel-about = Take back messages that the project has sent and nobody has read
-cli-help-root-message-cancel-workspace-help = Workspace of the mailbox. Defaults to that of the current directory
-cli-help-root-message-cancel-project-help = Project of the mailbox. Defaults to that of the current directory
-cli-help-root-message-cancel-id-help = The message to take back
-cli-help-root-message-cancel-all-help = All of them
-cli-help-root-message-cancel-json-help = Print the answer as JSON
+cli-help-root-message-cancel-about = Retract still-pending messages this project has sent
+cli-help-root-message-cancel-workspace-help = Workspace to cancel from (defaults to the resolved scope)
+cli-help-root-message-cancel-project-help = Project to cancel from (defaults to the resolved scope)
+cli-help-root-message-cancel-id-help = Cancel this specific message
+cli-help-root-message-cancel-all-help = Cancel every pending message this project has sent. Requires exactly one of `--id` or `--all`
+cli-help-root-message-cancel-json-help = Emit JSON instead of a human confirmation
+
+cli-help-root-run-about = Launch an agent in a workstream: the next agent knows where this one stopped. Options of orvane stand before the agent's name; everything behind it is the agent's own
+cli-help-root-run-brief = Start an agent that knows what others did here
+cli-help-root-run-workspace-help = Workspace containing the managed workstream. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
+cli-help-root-run-project-help = Project override. Defaults to the current repository project
+cli-help-root-run-workstream-help = Select an existing named workstream instead of the current one
+cli-help-root-run-new-help = Create and select a fresh named workstream
+cli-help-root-run-or-new-help = With `--workstream NAME`: create NAME as `--new NAME` would when it does not exist yet, instead of failing. An existing NAME resumes as usual
+cli-help-root-run-executable-help = Override the native harness executable path
+cli-help-root-run-yolo-help = Disable native permission prompts using the selected harness's equivalent dangerous-mode option
+cli-help-root-run-jail-help = Run all of this inside boxkeep. Bare `--jail` gives the agent the credentials that this checkout needs; `--jail=LIST` exactly the comma-separated toggles listed (`github`, `aws`, `ssh`, `gpu`, `docker`, …; `no-X` forces one off; `all`; `none`)
+cli-help-root-run-jail-map-help = Mount this folder read-only inside boxkeep (repeatable), e.g. a sibling project to study. Refuses your home, credential folders and orvane's data dir
+cli-help-root-run-jail-rw-map-help = The same, and the agent may write there
+cli-help-root-run-fresh-help = Start a new native session in the selected workstream instead of resuming an existing one
+cli-help-root-run-force-unlock-help = Force-expire the selected workstream's active lease before launching. Use only when the previous launcher is gone
+cli-help-root-run-no-autowire-help = Skip the one-time auto-install of this harness's orvane hooks + MCP. Also set with `run_autowire = false` in config.toml
+cli-help-root-run-no-exit-prompt-help = Return to the shell after the harness exits without offering the switch/rerun menu. Also set with `[run] exit_prompt = false` in config.toml
+cli-help-root-run-require-server-help = Refuse to launch when the orvane server is unreachable. Without this flag the agent starts all the same, and what is said is saved later. Also set with `run.require_server = true` in config.toml
+cli-help-root-run-profile-help = Apply a named env-only launch profile from `[run.profiles.<name>.env]` in config.toml. A later `--env-file` or `--env` entry wins on the same key
+cli-help-root-run-env-help = Extra environment variable for the spawned harness, `KEY=VALUE`. Repeatable
+cli-help-root-run-env-file-help = File of KEY=VALUE lines merged before the `--env` entries
+cli-help-root-run-harness-help = Agent to launch: claude, codex, opencode, pi, crush, omp, kimi, command-code, kiro, grok, antigravity, copilot or gemini. A program of your own whose name begins with `claude` works too
+cli-help-root-run-native-args-help = Native harness arguments, forwarded byte-for-byte and in order
+
+cli-help-root-workstreams-about = List recent managed workstreams selectable from the current checkout
+cli-help-root-workstreams-brief = List the workstreams of this checkout
+cli-help-root-workstreams-workspace-help = Workspace containing the managed workstreams. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
+cli-help-root-workstreams-project-help = Project override. Defaults to the current repository project
+cli-help-root-workstreams-limit-help = Maximum workstreams to return, current first then newest activity
+cli-help-root-workstreams-json-help = Emit JSON instead of readable rows
+
+cli-help-root-rename-workstream-about = Rename a managed workstream in the current checkout. Metadata only: the ledger, linked harnesses, and which workstream a bare `orvane run` resumes are all unchanged
+cli-help-root-rename-workstream-brief = Give a workstream another name
+cli-help-root-rename-workstream-workspace-help = Workspace containing the managed workstream. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
+cli-help-root-rename-workstream-project-help = Project override. Defaults to the current repository project
+cli-help-root-rename-workstream-from-help = Current name of the workstream to rename. Names are unique within one checkout, so this is unambiguous wherever `run --workstream` works
+cli-help-root-rename-workstream-workstream-id-help = Stable id of the workstream to rename, as printed by `workstreams`. Useful when the current name is awkward to retype
+cli-help-root-rename-workstream-to-help = New name. Same rules as `run --new`: non-empty, at most 128 characters, no control characters, no slashes
+cli-help-root-rename-workstream-json-help = Emit JSON instead of a readable line
+
+cli-help-root-workstream-search-about = Search the complete visible event ledger for a managed workstream
+cli-help-root-workstream-search-brief = Search what was said and done in a workstream
+cli-help-root-workstream-search-query-help = Natural-language or FTS query. Omit to show the newest events
+cli-help-root-workstream-search-workstream-id-help = Workstream to search. Managed child processes receive this through the environment, so agents normally do not need to pass it
+cli-help-root-workstream-search-limit-help = Maximum events to return
+cli-help-root-workstream-search-before-sequence-help = Return the page of events older than this sequence. Cannot be combined with a text query
+cli-help-root-workstream-search-json-help = Emit JSON instead of readable event blocks
+
+cli-help-root-continue-about = Resume the most recently launched managed checkout from anywhere, without `cd` and without picking from a list
+cli-help-root-continue-brief = Go on with the last one, from anywhere
+cli-help-root-continue-workspace-help = Only consider checkouts resolving to this workspace
+cli-help-root-continue-yolo-help = Disable native permission prompts using the resolved harness's equivalent dangerous-mode option. Forwarded to `run`
+cli-help-root-continue-fresh-help = Start a new native session instead of resuming the linked one. Forwarded to `run`
+
+cli-help-root-resume-about = Interactively pick a managed workstream in the current checkout and launch harness
+cli-help-root-resume-brief = Choose a workstream of this checkout and go on
+cli-help-root-resume-workspace-help = Only show workstreams of this workspace
+cli-help-root-resume-all-help = List workstreams from every checkout on this machine instead of only the current one
+cli-help-root-resume-limit-help = Maximum matching workstreams to show (defaults to all)
+cli-help-root-resume-search-help = Only workstreams whose names contain this text, in any case
+cli-help-root-resume-yolo-help = Disable native permission prompts using the resolved harness's equivalent dangerous-mode option. Forwarded to `run`
+cli-help-root-resume-fresh-help = Start a new native session instead of resuming the linked one. Forwarded to `run`
+
+cli-help-root-show-about = Pick a local project and installed harness, then launch from that checkout. Removes the `cd` step `run` requires
+cli-help-root-show-brief = Choose a project and an agent, and start it there
+cli-help-root-show-workspace-help = Only list local projects resolving to this workspace
+cli-help-root-show-no-scan-help = Use saved local checkout links only; skip the depth-1 directory scan
+cli-help-root-show-json-help = Print structured project and harness choices instead of opening menus. Required when stdin or stdout is not a terminal
+cli-help-root-show-yolo-help = Disable native permission prompts using the selected harness's equivalent dangerous-mode option. Forwarded to `run`
+cli-help-root-show-fresh-help = Start a new native session instead of resuming or adopting an existing harness session. Forwarded to `run`
+cli-help-root-show-native-args-help = Native harness arguments, forwarded byte-for-byte and in order

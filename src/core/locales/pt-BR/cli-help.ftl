@@ -1,6 +1,6 @@
 # Ajuda da linha de comando. Os IDs seguem o caminho de comandos e argumentos, nunca nomes traduzidos.
 
-cli-help-root-about = Ponto de entrada do executável `orvane`.
+cli-help-root-about = A memória dos seus agentes de programação, na sua própria máquina
 cli-help-root-language-help = Idioma dos textos para pessoas (en ou pt-BR)
 cli-help-root-data-dir-help = Usa outro diretório de dados
 cli-help-root-data-dir-long-help =
@@ -20,12 +20,14 @@ cli-help-root-setup-web-help = Mostra o plano como uma página no navegador e o 
 cli-help-root-setup-no-open-help = Com `--web`, imprime o endereço da página e não abre o navegador
 cli-help-root-setup-stop-on-stdin-eof-help = Com `--web`, termina quando a entrada padrão se fecha: para programas que iniciam este
 cli-help-root-doctor-about = Diz o que impede o orvane de funcionar nesta máquina, e o que digitar contra isso. Não altera nada
+cli-help-root-doctor-brief = Diz o que impede o orvane de funcionar aqui
 cli-help-root-doctor-workspace-help = Workspace do projeto cujas sessões são comparadas. Padrão: o do diretório atual
 cli-help-root-doctor-project-help = Projeto cujas sessões são comparadas. Padrão: o do diretório atual
 cli-help-root-doctor-since-days-help = Por quantos dias uma sessão conta como recente; 0: sempre
 cli-help-root-doctor-json-help = Imprime o relatório como JSON
 
 cli-help-root-init-about = Prepara a estrutura do diretório de dados
+cli-help-root-init-brief = Cria o diretório de dados e o seu config.toml
 cli-help-root-init-force-help = Sobrescreve o `config.toml`, se já existir
 cli-help-root-init-force-long-help =
     Sobrescreve o `config.toml`, se já existir.
@@ -33,10 +35,12 @@ cli-help-root-init-force-long-help =
     O que o arquivo antigo diz em `[auth]`, como o pepper dos tokens, e o seu `data_dir` são mantidos.
 
 cli-help-root-healthcheck-about = Consulta o endpoint leve que indica se o servidor está ativo, para verificações de contêineres
+cli-help-root-healthcheck-brief = Pergunta se um servidor está ativo
 cli-help-root-healthcheck-url-help = Consulta esta URL base remota em vez do endereço local de escuta
 cli-help-root-healthcheck-timeout-ms-help = Tempo máximo de espera por `GET /healthz`, em milissegundos
 
 cli-help-root-handoffs-about = Lista os handoffs abertos entre agentes, para que um esquecido possa ser cancelado pelo id
+cli-help-root-handoffs-brief = Lista o que agentes deixaram à próxima sessão
 cli-help-root-handoffs-workspace-help = Workspace a inspecionar (por padrão, o escopo resolvido)
 cli-help-root-handoffs-project-help = Projeto a inspecionar (por padrão, o escopo resolvido)
 cli-help-root-handoffs-limit-help = Número máximo de handoffs a listar
@@ -52,6 +56,7 @@ cli-help-root-handoffs-older-than-days-help = Com `--expire-all`, expira apenas 
 cli-help-root-handoffs-confirm-help = OBRIGATÓRIO com `--expire-all`
 
 cli-help-root-backfill-about = Importa, uma única vez, o histórico de sessões que os agentes já têm nesta máquina para um projeto ainda vazio no orvane, para que instalar os hooks no meio de um projeto não comece sem memória. Não faz nada se o projeto já tiver sessões, exceto com `--force`
+cli-help-root-backfill-brief = Traz as sessões que os agentes já tinham
 cli-help-root-backfill-workspace-help = Nome do workspace. Por padrão, o do escopo resolvido do projeto atual
 cli-help-root-backfill-project-help = Nome do projeto. Por padrão, o do escopo resolvido do projeto atual
 cli-help-root-backfill-session-help = Importa apenas a sessão com este id do agente, em vez de todas as sessões locais do projeto
@@ -67,6 +72,7 @@ cli-help-root-backfill-server-url-help = Interno: entrega ao servidor para o qua
 cli-help-root-backfill-server-profile-help = Interno: entrega a este perfil de servidor registrado, com o token guardado dele. Definido pelo hook de início de sessão quando o marcador do repositório escolhe um perfil
 
 cli-help-root-backfill-session-summaries-about = Mostra ou escreve as páginas de resumo que faltam a sessões encerradas
+cli-help-root-backfill-session-summaries-brief = Escreve resumos que faltam a sessões
 cli-help-root-backfill-session-summaries-ended-before-days-help = Seleciona sessões encerradas há mais do que este número de dias
 cli-help-root-backfill-session-summaries-limit-help = Número máximo de sessões selecionadas em uma requisição
 cli-help-root-backfill-session-summaries-after-help = Continua a partir do next_cursor que o lote anterior devolveu
@@ -75,6 +81,7 @@ cli-help-root-backfill-session-summaries-project-help = Nome do projeto. Exige -
 cli-help-root-backfill-session-summaries-confirm-help = Escreve as páginas. Sem esta opção, só mostra o que seria feito
 
 cli-help-root-finalize-session-about = Encerra manualmente a última sessão aberta de um agente neste projeto
+cli-help-root-finalize-session-brief = Encerra à mão a sessão de um agente
 cli-help-root-finalize-session-agent-help = Agente cuja sessão encerrar. Aceita qualquer agente que a memória conheça — diferente de `install-hooks`/`setup-agent`, limitados aos agentes com instalador próprio
 cli-help-root-finalize-session-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo, ou `default`
 cli-help-root-finalize-session-project-help = Nome do projeto. Se omitido, é deduzido do projeto atual
@@ -93,6 +100,7 @@ cli-help-root-finalize-session-reopen-long-help =
 cli-help-root-finalize-session-json-help = Emite um resumo em JSON
 
 cli-help-root-search-about = Busca texto completo na wiki via FTS5
+cli-help-root-search-brief = Busca nas páginas
 cli-help-root-search-query-help = Consulta FTS5 (por exemplo, `"wiki brindlow"` ou `rápido OR lento`)
 cli-help-root-search-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; senão, `default`
 cli-help-root-search-project-help = Nome do projeto. Quando omitido, é derivado do projeto atual
@@ -101,6 +109,7 @@ cli-help-root-search-limit-help = Número máximo de resultados
 cli-help-root-search-json-help = Emite os resultados como JSON
 
 cli-help-root-recent-about = Lista as páginas da wiki atualizadas mais recentemente
+cli-help-root-recent-brief = Lista as páginas que mudaram por último
 cli-help-root-recent-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; senão, `default`
 cli-help-root-recent-project-help = Nome do projeto. Quando omitido, é derivado do projeto atual
 cli-help-root-recent-global-help = Lista as páginas atualizadas mais recentemente de todos os projetos, e não só do atual. Cada página mostra o seu `workspace/projeto`
@@ -108,6 +117,7 @@ cli-help-root-recent-limit-help = Número máximo de páginas
 cli-help-root-recent-json-help = Emite os resultados como JSON
 
 cli-help-root-read-page-about = Busca e exibe o corpo completo de uma página da wiki. Aceita `--path` (caminho exato) ou uma consulta posicional, que busca com FTS5 e exibe a página mais relevante
+cli-help-root-read-page-brief = Mostra uma página
 cli-help-root-read-page-query-help = Consulta FTS5 para encontrar a página (busca e exibe o melhor resultado). Ignorada quando `--path` é informado
 cli-help-root-read-page-path-help = Caminho exato na wiki (por exemplo, `notes/foo.md`). Tem precedência sobre `query`
 cli-help-root-read-page-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; senão, `default`
@@ -115,10 +125,12 @@ cli-help-root-read-page-project-help = Nome do projeto. Quando omitido, é deriv
 cli-help-root-read-page-json-help = Emite a página como JSON (inclui o frontmatter)
 
 cli-help-root-call-about = Chama uma ferramenta MCP do servidor configurado a partir do shell, ou lista as ferramentas e os esquemas dos seus argumentos quando nenhuma é indicada. Para agentes que não conseguem carregar MCP
+cli-help-root-call-brief = Chama uma das ferramentas da memória
 cli-help-root-call-tool-help = Nome da ferramenta MCP (por exemplo, `memory_query`). Omita-o para listar as ferramentas do servidor com os esquemas dos seus argumentos
 cli-help-root-call-arguments-help = Os argumentos da ferramenta como um objeto JSON (por exemplo, '{ "{" }"query":"wal mode"{ "}" }'). Uma chamada que não indica `workspace`, `project`, `project_id` nem `global` vale para o projeto atual, quando a ferramenta aceita um
 
 cli-help-root-write-page-about = Grava ou atualiza uma página da wiki de forma atômica (e a indexa no armazenamento)
+cli-help-root-write-page-brief = Escreve ou altera uma página
 cli-help-root-write-page-path-help = Caminho relativo na wiki (por exemplo, `notes/foo.md`)
 cli-help-root-write-page-body-help = Corpo em Markdown. Use `-` para ler da entrada padrão
 cli-help-root-write-page-title-help = Título opcional da página; caso contrário, derivado do primeiro `# título` do corpo ou do nome do arquivo
@@ -132,12 +144,14 @@ cli-help-root-write-page-workspace-help = Nome do workspace (criado automaticame
 cli-help-root-write-page-project-help = Nome do projeto no workspace. Quando omitido, é detectado a partir do projeto atual, como em read-page/search
 
 cli-help-root-delete-page-about = Exclui uma única página da wiki. O servidor resolve o workspace e o projeto com exatidão, para que a exclusão em um projeto que existe em vários workspaces nunca atinja o lugar errado sem aviso
+cli-help-root-delete-page-brief = Exclui uma página
 cli-help-root-delete-page-path-help = Caminho exato na wiki a excluir (por exemplo, `notes/foo.md`)
 cli-help-root-delete-page-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; senão, `default`. A resolução é anunciada em stderr, para que uma colisão de nomes entre workspaces nunca desvie a exclusão sem aviso
 cli-help-root-delete-page-project-help = Nome do projeto. Quando omitido, é derivado do projeto atual (como em write-page/read-page)
 cli-help-root-delete-page-dry-run-help = Mostra o alvo e encerra sem excluir
 
 cli-help-root-auto-improve-about = Executa a melhoria automática para uma sessão concluída
+cli-help-root-auto-improve-brief = Aprende com uma sessão concluída
 cli-help-root-auto-improve-session-id-help = UUID da sessão concluída a revisar
 cli-help-root-auto-improve-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; sem ele, `default`
 cli-help-root-auto-improve-project-help = Nome do projeto. Se omitido, vem do `project` do marcador `.orvane.toml` mais próximo, depois do remoto git, depois do nome do diretório atual
@@ -150,6 +164,7 @@ cli-help-root-auto-improve-include-raw-fallback-help = Inclui o contexto bruto d
 cli-help-root-auto-improve-json-help = Emite somente o relatório em JSON
 
 cli-help-root-auto-improve-report-about = Mostra um relatório, somente leitura, da melhoria automática
+cli-help-root-auto-improve-report-brief = Relata o que foi aprendido e o que foi recusado
 cli-help-root-auto-improve-report-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; sem ele, `default`
 cli-help-root-auto-improve-report-project-help = Nome do projeto. Se omitido, vem do `project` do marcador `.orvane.toml` mais próximo, depois do remoto git, depois do nome do diretório atual
 cli-help-root-auto-improve-report-days-help = Período considerado, em dias
@@ -158,6 +173,7 @@ cli-help-root-auto-improve-report-stage-help = Propõe o relatório como página
 cli-help-root-auto-improve-report-json-help = Emite somente JSON
 
 cli-help-root-pending-writes-about = Revisa, aprova ou rejeita propostas pendentes da melhoria automática
+cli-help-root-pending-writes-brief = Aprova ou rejeita o que as revisões propõem
 cli-help-root-pending-writes-list-about = Lista as propostas, das mais novas às mais antigas
 cli-help-root-pending-writes-list-status-help = Somente propostas com este estado: pending, approved, rejected, conflict ou failed
 cli-help-root-pending-writes-list-limit-help = Número máximo de propostas, até 200
@@ -187,6 +203,7 @@ cli-help-root-pending-writes-reject-project-help = Nome do projeto. Se omitido, 
 cli-help-root-pending-writes-reject-json-help = Emite JSON em vez de texto
 
 cli-help-root-profile-about = Consulta e cuida do perfil entre projetos: como você costuma trabalhar, entregue a cada projeto como padrão abaixo do arquivo de regras do repositório. Exige o token root em um servidor com vários usuários
+cli-help-root-profile-brief = Vê e altera o que vale em todos os seus projetos
 cli-help-root-profile-status-about = Mostra se o perfil está ligado, onde fica e como está configurado
 cli-help-root-profile-status-workspace-help = Workspace cujo perfil consultar quando `[profile] share = "workspace"`
 cli-help-root-profile-status-user-help = Operador cujo perfil privado consultar quando há um perfil por usuário (`share = "user"`)
@@ -208,7 +225,7 @@ cli-help-root-profile-rebuild-about = Relê desde o início cada projeto que con
 cli-help-root-profile-rebuild-long-about =
     Relê desde o início cada projeto que contribui e refaz o perfil com o que encontra (pode ser repetido).
 
-    Acrescenta e atualiza entradas e nunca remove uma, nem as que uma versão anterior aceitou por regras que já não valem: remova essas com `profile forget`.
+    Acrescenta e atualiza entradas e nunca remove uma: remova as que não quer com `profile forget`.
 cli-help-root-profile-apply-about = Escreve as entradas do perfil que servem a este repositório em um bloco próprio do seu arquivo de regras e faz das suas escolhas usuais regras firmes aqui. Só o bloco entre os delimitadores `orvane:profile` é tocado; executar de novo o substitui
 cli-help-root-profile-apply-target-help = Arquivo de regras a escrever, relativo à raiz do repositório se não for absoluto. Padrão: `AGENTS.md` quando existe; senão `CLAUDE.md`, a menos que só importe `AGENTS.md`; senão um novo `AGENTS.md`
 cli-help-root-profile-apply-dry-run-help = Mostra o bloco e o destino em vez de escrever
@@ -216,6 +233,7 @@ cli-help-root-profile-apply-remove-help = Remove o bloco em vez de escrevê-lo
 cli-help-root-profile-apply-user-help = Operador cujo perfil privado usar quando há um perfil por usuário (`share = "user"`)
 
 cli-help-root-serve-about = Executa o servidor MCP (com monitoramento de arquivos) por stdio ou HTTP
+cli-help-root-serve-brief = Executa o servidor
 cli-help-root-serve-enable-session-management-help = Oferece as rotas `/management/v1` para que usuários conectados pelo navegador consultem suas sessões e excluam as que são suas. Desativado por padrão; exige `--transport http`
 cli-help-root-serve-enable-self-service-keys-help = Permite que usuários conectados pelo navegador emitam e revoguem suas próprias chaves de API `orv_` em `/management/v1/credentials`. Desativado por padrão; exige `--transport http`
 cli-help-root-serve-transport-help = Transporte pelo qual o servidor MCP é oferecido
@@ -248,7 +266,7 @@ cli-help-root-serve-enable-api-help = Oferece apenas a API JSON `/api/v1`, somen
 cli-help-root-serve-enable-api-long-help =
     Oferece apenas a API JSON `/api/v1`, somente leitura. Desativado por padrão.
 
-    `--enable-web` continua incluindo esta API. Use esta opção para programas auxiliares fora do navegador que não devem expor a interface web.
+    `--enable-web` inclui esta API. Use esta opção para programas auxiliares fora do navegador que não devem expor a interface web.
 cli-help-root-serve-web-ui-dir-help = Oferece este diretório estático em /web no lugar da interface integrada
 cli-help-root-serve-web-ui-dir-long-help =
     Oferece este diretório estático em /web no lugar da interface integrada.
@@ -270,6 +288,7 @@ cli-help-root-mcp-bridge-channel-help = Liga a ponte a um canal de avisos para a
 cli-help-root-hook-drain-about = Envio oculto da fila de hooks, usado pelos hooks nativos de fim de sessão
 
 cli-help-root-lint-about = Examina a wiki (páginas antigas / duplicadas + contradições por LLM, se houver)
+cli-help-root-lint-brief = Procura páginas antigas, duplas e contraditórias
 cli-help-root-lint-dry-run-help = Mostra os achados, mas não grava `wiki/_lint/report.md`
 cli-help-root-lint-no-llm-help = Faz só as verificações por regras, sem procurar contradições com o LLM. Dá resultados rápidos, sem gastar tokens, quando há um provedor configurado
 cli-help-root-lint-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; senão, `default`
@@ -277,6 +296,7 @@ cli-help-root-lint-project-help = Nome do projeto. Quando omitido, é derivado d
 cli-help-root-lint-repo-help = Checkout git em que conferir os `source_files` (por padrão, o do diretório atual)
 
 cli-help-root-check-diff-about = Mostra as páginas da memória que citam em `source_files` arquivos alterados no git
+cli-help-root-check-diff-brief = Acha páginas sobre arquivos que você alterou
 cli-help-root-check-diff-base-help = Revisão git ou intervalo (`A..B` ou `A...B`). Por padrão, o que difere de `HEAD` e não foi commitado; sem isso, `HEAD~1..HEAD`
 cli-help-root-check-diff-repo-help = Checkout git a examinar (por padrão, o do diretório atual)
 cli-help-root-check-diff-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; senão, `default`
@@ -284,6 +304,7 @@ cli-help-root-check-diff-project-help = Nome do projeto. Quando omitido, é deri
 cli-help-root-check-diff-json-help = Emite só JSON, para programas
 
 cli-help-root-curator-about = Mostra, por regras, do que a wiki poderia abrir mão
+cli-help-root-curator-brief = Relata o que a wiki poderia dispensar
 cli-help-root-curator-dry-run-help = Só mostra o relatório, sem propor nada. É o padrão sem outra opção
 cli-help-root-curator-stage-help = Propõe o relatório como página, à espera de aprovação
 cli-help-root-curator-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; senão, `default`
@@ -291,6 +312,7 @@ cli-help-root-curator-project-help = Nome do projeto. Quando omitido, é derivad
 cli-help-root-curator-json-help = Emite só JSON, para programas
 
 cli-help-root-bootstrap-about = Leva ao wiki a história de um projeto que já existe: um LLM resume o git log, o README, docs/ e os cabeçalhos dos módulos nas primeiras páginas. Rode uma vez, ao adotar o orvane em um projeto com algum tempo de vida. Requer ORVANE_LLM_PROVIDER configurado no servidor
+cli-help-root-bootstrap-brief = Faz as primeiras páginas a partir do git
 cli-help-root-bootstrap-repo-path-help = Caminho, neste cliente, cuja história será coletada (o servidor nunca vê este caminho). Por padrão, `git rev-parse --show-toplevel` a partir do diretório atual (funciona em qualquer subdiretório do projeto)
 cli-help-root-bootstrap-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; senão, `default` — a mesma regra dos hooks, para que as páginas fiquem onde ficam as sessões
 cli-help-root-bootstrap-project-help = Nome do projeto. Quando omitido, vem do `project` do marcador `.orvane.toml` mais próximo, depois do remoto do git, depois do nome do diretório atual (não de `--repo-path`): a mesma regra dos hooks, para que as páginas fiquem no projeto das futuras sessões
@@ -316,11 +338,13 @@ cli-help-root-embed-workspace-help = Nome do workspace. Por padrão, o `workspac
 cli-help-root-embed-project-help = Nome do projeto. Quando omitido, é derivado do projeto atual
 
 cli-help-root-forget-sweep-about = Esquece agora o que ninguém lê há muito tempo, como o servidor faz sozinho uma vez por dia
+cli-help-root-forget-sweep-brief = Esquece agora o que ninguém lê há muito tempo
 cli-help-root-forget-sweep-dry-run-help = Mostra o que seria esquecido, sem mudar nada
 cli-help-root-forget-sweep-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; senão, `default`
 cli-help-root-forget-sweep-project-help = Nome do projeto. Quando omitido, vem do `project` do marcador `.orvane.toml` mais próximo, depois do remoto git, depois do nome do diretório atual
 
 cli-help-root-backup-about = Grava wiki/, db/ e o config.toml do diretório de dados em um tarball compactado
+cli-help-root-backup-brief = Guarda toda a memória em um arquivo
 cli-help-root-backup-long-about =
     Grava wiki/, db/ e o config.toml do diretório de dados em um tarball compactado.
 
@@ -328,6 +352,7 @@ cli-help-root-backup-long-about =
 cli-help-root-backup-to-help = Tarball de destino (`.tar.gz`)
 
 cli-help-root-restore-about = Restaura um tarball de backup no diretório de dados
+cli-help-root-restore-brief = Traz a memória de volta de tal arquivo
 cli-help-root-restore-from-help = Tarball de origem
 cli-help-root-restore-force-help = Sobrescreve um diretório de dados que não está vazio
 cli-help-root-restore-with-config-help = Substitui o `config.toml` atual pelo do backup. Sem a opção, uma configuração existente é mantida e a do backup é gravada ao lado como `config.toml.from-backup` para revisão: uma configuração pode executar comandos e redirecionar dados, por isso adote só a de um backup em que você confia
@@ -335,6 +360,7 @@ cli-help-root-restore-accept-legacy-api-key-pepper-help = Confirma que o pepper 
 cli-help-root-restore-pre-migration-package-help = Restaura de um pacote de pré-migração feito na inicialização: extrai `wiki/`, `db/memory.sqlite`, `db/memory.sqlite-wal` e `config.toml`, e ignora as entradas que não são dados
 
 cli-help-root-export-okf-about = Exporta a wiki de um projeto como tarball de um pacote OKF v0.3
+cli-help-root-export-okf-brief = Exporta páginas de um projeto a outros programas
 cli-help-root-export-okf-workspace-help = Workspace em que está o projeto
 cli-help-root-export-okf-project-help = Projeto a exportar
 cli-help-root-export-okf-to-help = Tarball de destino (`.tar.gz`)
@@ -345,20 +371,24 @@ cli-help-root-upgrade-version-help = Fixa uma versão específica (com ou sem `v
 cli-help-root-upgrade-force-help = Baixa e substitui mesmo quando a versão instalada já é a pedida
 
 cli-help-root-reset-about = Apaga o conteúdo de wiki/, db/ e raw/ no diretório de dados
+cli-help-root-reset-brief = Apaga toda a memória
 cli-help-root-reset-confirm-help = Obrigatório para apagar de fato. Sem a opção, só simula
 
 cli-help-root-reindex-about = Refaz o índice SQLite a partir do Markdown em wiki/ (a garantia de que o banco pode ser refeito dos arquivos). Recria workspaces e projetos pelo manifesto `_meta.md` de cada um e reindexa todas as páginas. Execute com o servidor parado, em um diretório de dados recém-migrado (limpo)
+cli-help-root-reindex-brief = Refaz um banco perdido com os arquivos da wiki
 
 cli-help-root-compact-about = Recupera páginas livres do banco de dados. Não apaga nada.
+cli-help-root-compact-brief = Devolve espaço livre ao disco
 cli-help-root-compact-long-about =
     Recupera páginas livres do banco de dados. Não apaga nada.
 
     Refaz os índices de busca e grava de novo o banco inteiro, para que as páginas livres voltem ao disco. `orvane status` diz quanto há para recuperar. Toda gravação espera até o fim, e é preciso espaço livre em disco mais ou menos do tamanho do próprio banco.
 cli-help-root-compact-confirm-help = OBRIGATÓRIO. Não porque a compactação destrua algo, mas porque bloqueia toda gravação enquanto roda
 
-cli-help-root-reclaim-ledger-versions-about = Remove as versões antigas de registros de eventos que um indexador anterior deixou no banco de dados
+cli-help-root-reclaim-ledger-versions-about = Remove do banco de dados as versões antigas de registros de eventos
+cli-help-root-reclaim-ledger-versions-brief = Apaga versões antigas de registros de eventos
 cli-help-root-reclaim-ledger-versions-long-about =
-    Remove as versões antigas de registros de eventos que um indexador anterior deixou no banco de dados.
+    Remove do banco de dados as versões antigas de registros de eventos.
 
     Só são consideradas páginas cujo conteúdo é um registro de eventos; uma página sua chamada `log-2026-09.md` mantém o histórico. O arquivo do registro contém tudo o que é apagado.
 
@@ -368,12 +398,14 @@ cli-help-root-reclaim-ledger-versions-drop-latest-help = Remove também a versã
 cli-help-root-reclaim-ledger-versions-compact-help = Depois devolve o espaço ao disco, como faz `orvane compact`
 
 cli-help-root-repair-backfill-timestamps-about = Dá às sessões importadas sem horários próprios os das transcrições desta máquina. Só simula por padrão; `--confirm` aplica
+cli-help-root-repair-backfill-timestamps-brief = Corrige os horários de sessões importadas
 cli-help-root-repair-backfill-timestamps-workspace-help = Nome do workspace. Por padrão, o do projeto atual
 cli-help-root-repair-backfill-timestamps-project-help = Nome do projeto. Por padrão, o projeto atual
 cli-help-root-repair-backfill-timestamps-confirm-help = Aplica os horários. Sem esta opção, o comando só mostra o que mudaria
 cli-help-root-repair-backfill-timestamps-json-help = Mostra o(s) relatório(s) do servidor em JSON, em vez do resumo
 
 cli-help-root-llm-test-about = Testa um provedor LLM enviando um prompt
+cli-help-root-llm-test-brief = Testa um modelo de linguagem
 cli-help-root-llm-test-server-help = Testa o provedor configurado no próprio servidor, em vez de montar um com o ambiente deste shell
 cli-help-root-llm-test-server-long-help =
     Testa o provedor configurado no próprio servidor, em vez de montar um com o ambiente deste shell.
@@ -399,16 +431,20 @@ cli-help-root-status-about = Diz se a memória funciona: o que está guardado, o
 cli-help-root-status-json-help = Emite o relatório em JSON em vez de texto
 
 cli-help-root-recover-about = Recupera o histórico perdido durante uma indisponibilidade do servidor: envia a fila local de hooks. Pode ser executado novamente com segurança
+cli-help-root-recover-brief = Traz o que uma queda do servidor reteve
 cli-help-root-recover-json-help = Imprime em stdout o relatório em JSON, legível por máquina
 
 cli-help-root-commit-about = Adiciona e registra a árvore da wiki no git
+cli-help-root-commit-brief = Guarda o estado atual da wiki no histórico
 cli-help-root-commit-message-help = Mensagem do commit
 
 cli-help-root-checkpoints-about = Lista os checkpoints git recentes da wiki para recuperação
+cli-help-root-checkpoints-brief = Lista estados anteriores da wiki
 cli-help-root-checkpoints-limit-help = Número máximo de checkpoints a listar
 cli-help-root-checkpoints-json-help = Emite os checkpoints como JSON em vez de linhas legíveis
 
 cli-help-root-restore-page-about = Restaura uma única página da wiki a partir de um checkpoint git e a reindexa
+cli-help-root-restore-page-brief = Traz de volta um estado anterior de uma página
 cli-help-root-restore-page-path-help = Caminho exato na wiki a restaurar (por exemplo, `notes/foo.md`)
 cli-help-root-restore-page-from-help = Checkpoint/revisão git de onde restaurar
 cli-help-root-restore-page-page-id-help = UUID da versão retida da página a restaurar, inclusive uma versão preservada por `merge-project`. Não pode ser usado com `--from`
@@ -416,7 +452,8 @@ cli-help-root-restore-page-workspace-help = Nome do workspace. Por padrão, o `w
 cli-help-root-restore-page-project-help = Nome do projeto. Quando omitido, é derivado do projeto atual
 cli-help-root-restore-page-json-help = Emite a resposta do servidor como JSON
 
-cli-help-root-hook-about = Emite um único evento de ciclo de vida sem abrir um shell (lê os dados do evento da entrada padrão). É usado pela configuração de hooks WindowsNative; equivale a hooks/<agent>/<event>.sh
+cli-help-root-hook-about = Relata um evento da sessão de um agente, lido da entrada padrão. Os agentes o executam sozinhos depois que `orvane install-hooks` os configurou
+cli-help-root-hook-brief = Relata um evento (os agentes o executam sozinhos)
 cli-help-root-hook-event-help = Evento de ciclo de vida, por exemplo `pre-tool-use`, `session-start`
 cli-help-root-hook-agent-help = Nome do agente ao qual atribuir o evento, por exemplo `claude-code`
 cli-help-root-hook-server-url-help = URL base do servidor de hooks do orvane. Vazia ou omitida, vale a `server_url` da configuração desta instalação
@@ -429,6 +466,7 @@ cli-help-root-hook-expected-profile-help = Não captura nada, a menos que este r
 cli-help-root-hook-chain-command-b64-help = Comando `statusLine` do usuário, em Base64, a executar depois de observar os dados `statusline` do Antigravity CLI. Recebe exatamente os mesmos bytes de entrada; a saída, os erros e o código de saída dele são repassados sem alteração
 
 cli-help-root-server-about = Gerencia os perfis locais de servidores, que o `.orvane.toml` de um repositório escolhe com `server = "<name>"` para enviar a captura dos seus hooks, e os comandos de projeto executados nele, a outro servidor orvane
+cli-help-root-server-brief = Dá nomes a outros servidores para checkouts
 cli-help-root-server-add-about = Registra um perfil de servidor ou substitui o que tem o mesmo nome
 cli-help-root-server-add-name-help = Nome do perfil, pelo qual um repositório o escolhe: letras minúsculas, dígitos, `-`, `_`
 cli-help-root-server-add-url-help = URL do servidor, por exemplo `https://memory.example.com`
@@ -441,6 +479,7 @@ cli-help-root-server-remove-about = Remove um perfil de servidor e o token guard
 cli-help-root-server-remove-name-help = Nome do perfil a remover
 
 cli-help-root-uninstall-about = Remove as conexões do orvane (hooks, MCP, instruções e skills gerenciadas nos diretórios padrão) de todos os agentes detectados. Só simula sem `--apply`
+cli-help-root-uninstall-brief = Tira o orvane das configurações dos agentes
 cli-help-root-uninstall-apply-help = Altera os arquivos de fato. Sem a opção, imprime o plano de remoção e termina (simulação)
 cli-help-root-uninstall-purge-data-help = Depois de remover as conexões, apaga a memória e tudo o que se refere a ela (recusa enquanto um servidor os usa). Só vale com `--apply`
 cli-help-root-uninstall-only-help = Limita a uma parte. Sem a opção: hooks + mcp + instructions + skills
@@ -448,25 +487,30 @@ cli-help-root-uninstall-mcp-name-help = Filtro opcional pelo nome da entrada do 
 cli-help-root-uninstall-mcp-url-help = URL do endpoint MCP que identifica as entradas do orvane. O padrão é o endpoint local, o servidor configurado e aqueles a que os hooks instalados enviam
 cli-help-root-uninstall-yes-help = Não pede confirmação quando há um terminal
 cli-help-root-uninstall-profile-help = Perfil do OMP cuja extensão e entrada MCP remover, como `omp --profile` o chama. Vale mais que `OMP_PROFILE` e `PI_PROFILE`; os arquivos do perfil padrão também são limpos
+cli-help-root-uninstall-config-file-help = Retira apenas o que está neste arquivo, ou abaixo deste diretório
 
 cli-help-root-backup-agents-about = Guarda configurações, skills e plugins dos agentes de IA em um arquivo portátil
+cli-help-root-backup-agents-brief = Guarda as configurações dos seus agentes
 cli-help-root-backup-agents-to-help = Arquivo de destino (`.tar.gz`)
 cli-help-root-backup-agents-agents-help = Lista de agentes a incluir, separados por vírgulas (por exemplo `claude,codex,antigravity`). O padrão são todos os detectados
 cli-help-root-backup-agents-scope-help = Escopo a guardar: `global`, `project` ou `both`
-cli-help-root-backup-agents-include-secrets-help = Não oculta segredos nas configurações MCP; o resto é sempre copiado como está. No Unix todo arquivo tem modo 0600, pois instruções e plugins também podem conter segredos
+cli-help-root-backup-agents-include-secrets-help = Não oculta segredos nas configurações MCP; o resto é sempre copiado como está. Todo arquivo tem modo 0600, pois instruções e plugins também podem conter segredos
 cli-help-root-backup-agents-dry-run-help = Mostra o que seria guardado sem criar o arquivo
 
 cli-help-root-restore-agents-about = Restaura configurações, skills e plugins dos agentes de IA a partir de um arquivo
+cli-help-root-restore-agents-brief = Traz de volta as configurações dos seus agentes
 cli-help-root-restore-agents-from-help = Arquivo de origem (`.tar.gz`)
 cli-help-root-restore-agents-agents-help = Lista opcional de agentes a restaurar, separados por vírgulas. O padrão são todos os presentes no arquivo
 cli-help-root-restore-agents-scope-help = Escopo a restaurar: `global`, `project` ou `both`
 cli-help-root-restore-agents-apply-help = Grava de fato os arquivos restaurados (o padrão é só inspecionar)
 cli-help-root-restore-agents-force-help = Sobrescreve arquivos existentes mesmo que sejam diferentes
 
-cli-help-root-completions-about = Escreve na saída padrão um script de autocompletar para o shell. É gerado a partir dos comandos deste mesmo executável e por isso sempre corresponde a eles. Veja em `docs/shell-completions.md` onde instalá-lo
+cli-help-root-completions-about = Escreve um script com que o seu shell completa comandos e opções com Tab. Veja em `docs/shell-completions.md` onde instalá-lo
+cli-help-root-completions-brief = Faz o shell completar comandos com Tab
 cli-help-root-completions-shell-help = Shell para o qual gerar o script
 
 cli-help-root-install-hooks-about = Imprime (ou aplica) a configuração de hooks de ciclo de vida para a CLI de um agente
+cli-help-root-install-hooks-brief = Faz um agente relatar suas sessões
 cli-help-root-install-hooks-agent-help = De qual agente gerar os hooks
 cli-help-root-install-hooks-hooks-dir-help = Diretório com os scripts de hooks de `orvane setup-agent`, para agentes em uma máquina sem o orvane: os hooks chamam esses scripts no lugar do programa. Não vale para plugins gerados (OpenCode, OMP, Pi, OpenClaw)
 cli-help-root-install-hooks-server-url-help = URL do servidor para o qual os hooks farão POST. O padrão é o `server_url` configurado / ORVANE_SERVER_URL, se definido; senão, o loopback. Se nenhum dos dois estiver configurado, o modo de aplicação também reutiliza a entrada MCP do orvane que o agente já tem
@@ -496,6 +540,7 @@ cli-help-root-install-hooks-profile-help = Perfil do OMP em que instalar, como `
 cli-help-root-install-hooks-absolute-paths-help = Grava nos comandos dos hooks os caminhos absolutos do programa e do diretório de dados em vez da forma `"$HOME/..."`. `ORVANE_HOOK_ABSOLUTE_PATHS=1` faz o mesmo
 
 cli-help-root-install-mcp-about = Imprime os trechos de registro do servidor MCP para qualquer cliente suportado. Os valores atuais estão listados em `--client`; veja docs/mcp-install.md para o guia completo
+cli-help-root-install-mcp-brief = Dá a um agente as ferramentas da memória
 cli-help-root-install-mcp-client-help = Para qual cliente MCP gerar a configuração
 cli-help-root-install-mcp-server-url-help = URL do servidor a que o cliente deve se conectar: a URL base (`https://host:49374`, o mesmo valor que `install-hooks --server-url` aceita) ou o endpoint MCP completo (`…/mcp`); o sufixo `/mcp` que faltar é acrescentado. O padrão é o `server_url` configurado / ORVANE_SERVER_URL mais `/mcp`, se definido; senão, o loopback
 cli-help-root-install-mcp-name-help = Nome amigável que o cliente mostra para esta entrada
@@ -507,6 +552,7 @@ cli-help-root-install-mcp-flavor-help = Fixa o dialeto dos esquemas de ferrament
 cli-help-root-install-mcp-tool-profile-help = Fixa o conjunto de ferramentas MCP na entrada instalada (`core` mostra as 8 ferramentas do dia a dia e recusa as outras em `tools/call`; `full` descreve todas por extenso)
 
 cli-help-root-install-instructions-about = Instala o trecho de uso do orvane e as Agent Skills gerenciadas no projeto (ou em qualquer arquivo Markdown ou diretório de skills que você indicar). Idempotente: os marcadores `<!-- orvane:start -->` / `<!-- orvane:end -->` delimitam o bloco, e um novo comando o substitui no mesmo lugar
+cli-help-root-install-instructions-brief = Diz aos agentes de um projeto como usar a memória
 cli-help-root-install-instructions-target-help = Arquivo Markdown a gravar. Sem a opção, vale o `CLAUDE.md` ou o `AGENTS.md` que já existir em $PWD; se existirem os dois, ambos; se não existir nenhum, o comando cria `CLAUDE.md` (a convenção do Claude Code) e avisa que quem usa Codex, OpenCode, Cursor ou Gemini deve preferir `--target AGENTS.md`
 cli-help-root-install-instructions-print-help = Mostra o trecho na saída padrão em vez de alterar arquivos. O padrão AQUI é alterar. As skills não são mostradas; para isso use `install-skills --print`
 cli-help-root-install-instructions-no-skills-help = Não instala nem atualiza as Agent Skills gerenciadas do orvane
@@ -517,6 +563,7 @@ cli-help-root-install-instructions-skills-target-dir-help = Outro diretório rai
 cli-help-root-install-instructions-skills-force-help = Sobrescreve skills de mesmo nome que não são do orvane
 
 cli-help-root-install-skills-about = Instala as Agent Skills gerenciadas do orvane nos diretórios de skills dos agentes
+cli-help-root-install-skills-brief = Instala as skills que os agentes usam para isso
 cli-help-root-install-skills-scope-help = Instala skills do projeto ou skills globais do usuário
 cli-help-root-install-skills-agent-help = Em qual família de diretórios de skills instalar
 cli-help-root-install-skills-target-dir-help = Outro diretório raiz para as skills. Com ele, `--scope` e `--agent` não contam, e os diretórios das skills ficam abaixo dessa raiz
@@ -524,6 +571,7 @@ cli-help-root-install-skills-print-help = Mostra os caminhos e o conteúdo de ca
 cli-help-root-install-skills-force-help = Sobrescreve skills de mesmo nome que não têm o marcador do orvane. Sem a opção elas ficam como estão, e o comando termina com um erro que diz o que fazer
 
 cli-help-root-setup-agent-about = Configuração de um agente para instalações com docker: extrai os scripts de hooks para um diretório montado do host E mostra o trecho de configuração correspondente. O host não precisa ter o orvane, só o `curl`
+cli-help-root-setup-agent-brief = Conecta um agente sem instalar o orvane lá
 cli-help-root-setup-agent-agent-help = De qual agente extrair e gerar os hooks
 cli-help-root-setup-agent-to-help = Diretório para onde os scripts de hooks são copiados. Com docker, é o caminho dentro do contêiner; monte ali um diretório do host. Exemplo: docker run --rm -v $HOME/.orvane:/host orvane setup-agent --to /host/hooks ...
 cli-help-root-setup-agent-host-prefix-help = Diretório que os comandos dos hooks devem citar na configuração gerada. O padrão é o de `--to`. Use a opção quando o caminho no host (onde o agente roda) for outro que no contêiner. Exemplo: --to /host/hooks --host-prefix $HOME/.orvane/hooks
@@ -532,13 +580,16 @@ cli-help-root-setup-agent-auth-token-help = Bearer token dos hooks, guardado ao 
 cli-help-root-setup-agent-source-help = Diretório com scripts de hooks próprios, organizado como o de `--to`. O padrão são os scripts embutidos no programa
 
 cli-help-root-generate-auth-token-about = Gera um bearer token hexadecimal aleatório para ORVANE_AUTH_TOKEN
+cli-help-root-generate-auth-token-brief = Gera um token aleatório
 cli-help-root-generate-auth-token-bytes-help = Número de bytes aleatórios de entropia. O token sai em hexadecimal, com o dobro de caracteres. 32 bytes (256 bits) bastam para qualquer modelo de ameaça de um homelab
 
 cli-help-root-auth-about = Gerencia a autenticação desta instalação
+cli-help-root-auth-brief = Entra em contas e protege o servidor desta máquina
 cli-help-root-auth-enable-about = Passa a exigir um bearer token no servidor desta instalação. Idempotente: cria `<data_dir>/auth-tokens/default` (só o dono pode lê-lo) se faltar, registra `[auth].bearer_token_file`, entrega o token aos hooks pelos arquivos de credenciais e registra de novo a entrada MCP do Claude Code como a ponte stdio `orvane mcp-bridge`. O token nunca é mostrado nem gravado na configuração de um agente. Reinicie o servidor depois
 cli-help-root-auth-enable-no-mcp-help = Não mexe nos registros MCP dos agentes; cuida só do token, da chave da configuração e dos arquivos de credenciais dos hooks
 
 cli-help-root-user-about = Gerencia os usuários e suas permissões em projetos. Todos os subcomandos exigem o token de root. As chaves de API ficam em `api-key`
+cli-help-root-user-brief = Gerencia pessoas e o que podem fazer
 cli-help-root-user-add-human-about = Cria um usuário e mostra uma senha temporária uma única vez. O usuário precisa trocá-la no próximo login. Não emite chave de API
 cli-help-root-user-add-human-username-help = Nome de usuário, que não muda
 cli-help-root-user-add-human-name-help = Nome de exibição, opcional
@@ -564,13 +615,13 @@ cli-help-root-user-patch-role-help = Novo papel: `root` ou `user`
 cli-help-root-user-patch-json-help = Mostra a resposta como JSON em vez de texto
 cli-help-root-user-grant-about = Dá a um usuário `read` ou `write` em um projeto, ou com `--all-projects` em todos os projetos de um workspace, ou muda o nível que ele tem. As permissões decidem o acesso a projetos `restricted`; um projeto `open` aceita todos os usuários — veja `orvane project access`
 cli-help-root-user-grant-user-help = O usuário, pelo nome
-cli-help-root-user-grant-workspace-help = O workspace em que o projeto está
+cli-help-root-user-grant-workspace-help = O workspace em que o projeto está. Padrão: `default`
 cli-help-root-user-grant-project-help = O projeto, pelo nome. Obrigatório, a menos que se use `--all-projects`
 cli-help-root-user-grant-all-projects-help = Vale para todos os projetos do workspace, presentes e futuros, em vez de um só. Nunca é presumido: omitir `--project` é um erro
 cli-help-root-user-grant-level-help = `read` ou `write`. Obrigatório: um nível que não foi dito não é adivinhado
 cli-help-root-user-revoke-about = Tira o que um usuário tem em um projeto, ou com `--all-projects` a permissão dele no workspace inteiro
 cli-help-root-user-revoke-user-help = O usuário, pelo nome
-cli-help-root-user-revoke-workspace-help = O workspace em que o projeto está
+cli-help-root-user-revoke-workspace-help = O workspace em que o projeto está. Padrão: `default`
 cli-help-root-user-revoke-project-help = O projeto, pelo nome. Obrigatório, a menos que se use `--all-projects`
 cli-help-root-user-revoke-all-projects-help = Tira a permissão no workspace inteiro em vez da de um projeto. As que o usuário tem em projetos do workspace continuam valendo
 cli-help-root-user-grants-about = Lista permissões: as de um usuário com `--user`, senão todas as do servidor
@@ -578,8 +629,9 @@ cli-help-root-user-grants-user-help = Só as permissões deste usuário. Sem iss
 cli-help-root-user-grants-json-help = Mostra a resposta como JSON em vez de uma tabela
 
 cli-help-root-api-key-about = Gerencia as chaves de API `orv_`. Todos os subcomandos exigem o token de root e `[auth].token_pepper`
+cli-help-root-api-key-brief = Gerencia as chaves de agentes e programas
 cli-help-root-api-key-add-about = Cria uma chave `orv_` e mostra o segredo uma única vez
-cli-help-root-api-key-add-username-help = Nome do usuário como quem a chave autentica (`AuthLevel::User`)
+cli-help-root-api-key-add-username-help = Nome do usuário como quem a chave autentica
 cli-help-root-api-key-add-label-help = Rótulo para quem opera o servidor (por exemplo, `codex-laptop`)
 cli-help-root-api-key-add-json-help = Mostra a resposta como JSON em vez de texto
 cli-help-root-api-key-list-about = Lista as chaves de API (só os dados delas; os segredos nunca aparecem)
@@ -593,12 +645,13 @@ cli-help-root-api-key-revoke-id-help = Id da chave a revogar
 cli-help-root-api-key-revoke-yes-help = Não pede confirmação
 
 cli-help-root-project-about = Configurações de projetos. `project access` torna um projeto `open` (qualquer usuário) ou `restricted` (root e quem tem permissão). Exige o token de root
+cli-help-root-project-brief = Lista, altera e fecha projetos
 cli-help-root-project-access-about = Torna um projeto `open` ou `restricted`
-cli-help-root-project-access-workspace-help = O workspace em que o projeto está
+cli-help-root-project-access-workspace-help = O workspace em que o projeto está. Padrão: `default`
 cli-help-root-project-access-project-help = O projeto, pelo nome
 cli-help-root-project-access-mode-help = `open` (qualquer usuário autenticado) ou `restricted` (root e quem tem permissão). Obrigatório: um modo que não foi dito não é adivinhado
 cli-help-root-project-grants-about = Lista quem tem permissão em um projeto
-cli-help-root-project-grants-workspace-help = O workspace em que o projeto está
+cli-help-root-project-grants-workspace-help = O workspace em que o projeto está. Padrão: `default`
 cli-help-root-project-grants-project-help = O projeto, pelo nome
 cli-help-root-project-grants-json-help = Mostra a resposta como JSON em vez de uma tabela
 
@@ -606,10 +659,12 @@ cli-help-root-render-plugins-about = Gera os plugins de marketplace em `plugins/
 cli-help-root-render-plugins-out-help = Raiz do repositório onde `plugins/` e os catálogos são gravados
 
 cli-help-root-list-projects-about = Lista todos os pares workspace/projeto que o servidor conhece
+cli-help-root-list-projects-brief = Lista todos os projetos do servidor
 cli-help-root-list-projects-workspace-help = Lista só os projetos deste workspace. Omita para listar todos
 cli-help-root-list-projects-json-help = Emite JSON em lugar da tabela
 
 cli-help-root-rename-project-about = Renomeia um projeto em seu workspace. Marcadores, checkouts e links com o nome antigo continuam a levar a ele
+cli-help-root-rename-project-brief = Dá outro nome a um projeto
 cli-help-root-rename-project-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; senão, `default`
 cli-help-root-rename-project-from-help = Nome do projeto. Quando omitido, vem do `project` do marcador `.orvane.toml` mais próximo, depois do remoto git, depois do nome do diretório atual
 cli-help-root-rename-project-project-id-help = Id do projeto (UUID), em lugar do nome. Aparece em `list-projects`
@@ -618,6 +673,7 @@ cli-help-root-rename-project-dry-run-help = Mostra o que mudaria, sem gravar
 cli-help-root-rename-project-json-help = Mostra o relatório em JSON
 
 cli-help-root-move-project-about = Move um projeto para outro workspace, com suas páginas, sessões e histórico
+cli-help-root-move-project-brief = Move um projeto para outro workspace
 cli-help-root-move-project-from-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; senão, `default`
 cli-help-root-move-project-project-help = Nome do projeto. Quando omitido, vem do `project` do marcador `.orvane.toml` mais próximo, depois do remoto git, depois do nome do diretório atual
 cli-help-root-move-project-project-id-help = Id do projeto (UUID), em lugar do nome. Aparece em `list-projects`
@@ -630,17 +686,19 @@ cli-help-root-move-project-allow-lossy-merge-help = Se o destino tem um projeto 
 cli-help-root-move-project-json-help = Mostra o relatório em JSON
 
 cli-help-root-merge-project-about = Une um projeto a outro do mesmo workspace, sem perdas. Sem `--confirm`, mostra uma simulação exata do servidor
+cli-help-root-merge-project-brief = Une um projeto a outro
 cli-help-root-merge-project-workspace-help = Workspace que contém os dois projetos. Por padrão, o do marcador mais próximo, depois `default`
 cli-help-root-merge-project-from-help = Nome do projeto de origem. Exclui `--from-project-id`
-cli-help-root-merge-project-from-project-id-help = UUID do projeto de origem, para um nome antigo ambíguo
+cli-help-root-merge-project-from-project-id-help = UUID do projeto de origem, para um nome que vários projetos têm
 cli-help-root-merge-project-into-help = Nome do projeto de destino. Exclui `--into-project-id`
-cli-help-root-merge-project-into-project-id-help = UUID do projeto de destino, para um nome antigo ambíguo
+cli-help-root-merge-project-into-project-id-help = UUID do projeto de destino, para um nome que vários projetos têm
 cli-help-root-merge-project-confirm-help = Aplica a união. Omita para uma simulação exata
 cli-help-root-merge-project-dry-run-help = Mostra o que mudaria, sem gravar
 cli-help-root-merge-project-force-help = Também enquanto um agente trabalha no projeto de origem
 cli-help-root-merge-project-json-help = Mostra o relatório em JSON
 
 cli-help-root-repair-split-about = Une um checkout dividido em dois pela chegada do remoto git: leva a identidade do repositório do projeto vazio ao projeto que tem as sessões
+cli-help-root-repair-split-brief = Une um checkout dividido em dois projetos
 cli-help-root-repair-split-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; senão, `default`
 cli-help-root-repair-split-project-id-help = O projeto que tem as sessões do checkout
 cli-help-root-repair-split-from-project-id-help = O projeto vazio que tem a identidade do repositório
@@ -658,7 +716,8 @@ cli-help-root-purge-project-compact-help = Também devolve o espaço ao disco: r
 cli-help-root-purge-project-json-help = Mostra o relatório em JSON
 
 cli-help-root-purge-session-about = Exclui definitivamente UMA sessão e tudo o que deriva dela
-cli-help-root-purge-session-session-id-help = UUID completo da sessão, exatamente como em `sessions.id`
+cli-help-root-purge-session-brief = Exclui uma sessão e tudo o que veio dela
+cli-help-root-purge-session-session-id-help = UUID completo da sessão
 cli-help-root-purge-session-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; senão, `default`
 cli-help-root-purge-session-project-help = Nome do projeto. Quando omitido, vem do `project` do marcador `.orvane.toml` mais próximo, depois do remoto git, depois do nome do diretório atual
 cli-help-root-purge-session-confirm-help = Executa sem perguntar. Sem esta opção você vê o plano, e a pergunta vem no terminal
@@ -667,6 +726,7 @@ cli-help-root-purge-session-compact-help = Também devolve o espaço ao disco: r
 cli-help-root-purge-session-json-help = Mostra o relatório em JSON
 
 cli-help-root-move-session-about = Move uma sessão, ou todas as que tocam um projeto, para outro projeto
+cli-help-root-move-session-brief = Move sessões para outro projeto
 cli-help-root-move-session-session-id-help = A sessão a mover. O que ela deixou em outros projetos vem junto
 cli-help-root-move-session-from-project-help = Move todas as sessões que tocam este projeto
 cli-help-root-move-session-from-workspace-help = Workspace de `--from-project`
@@ -680,16 +740,19 @@ cli-help-root-move-session-create-help = Cria o destino se ele ainda não existe
 cli-help-root-move-session-json-help = Mostra o relatório em JSON
 
 cli-help-root-reorg-about = Move sessões para os projetos que contêm seus diretórios. As páginas das sessões vêm junto; nada mais muda
+cli-help-root-reorg-brief = Move sessões aos projetos dos seus diretórios
 cli-help-root-reorg-confirm-help = Executa sem perguntar. Sem esta opção você vê o plano, e a pergunta vem no terminal
 cli-help-root-reorg-dry-run-help = Mostra o que mudaria, sem gravar
 cli-help-root-reorg-json-help = Mostra o relatório em JSON
 
 cli-help-root-audit-contamination-about = Procura no banco prováveis contaminações entre projetos (só leitura)
+cli-help-root-audit-contamination-brief = Procura sessões no projeto errado
 cli-help-root-audit-contamination-workspace-help = Restringe a auditoria a um workspace (use com `--project`)
 cli-help-root-audit-contamination-project-help = Restringe a auditoria a um projeto (use com `--workspace`)
 cli-help-root-audit-contamination-json-help = Emite o relatório em JSON em lugar de texto
 
 cli-help-root-message-about = Envia, lista, retira e cancela mensagens entre projetos
+cli-help-root-message-brief = Envia e lê mensagens entre projetos
 
 cli-help-root-message-send-about = Deixa uma mensagem para os agentes de outro projeto
 cli-help-root-message-send-from-workspace-help = Workspace da caixa de mensagens. Por padrão, o do diretório atual
@@ -722,3 +785,74 @@ cli-help-root-message-cancel-project-help = Projeto da caixa de mensagens. Por p
 cli-help-root-message-cancel-id-help = A mensagem a cancelar
 cli-help-root-message-cancel-all-help = Todas
 cli-help-root-message-cancel-json-help = Mostra a resposta em JSON
+
+cli-help-root-run-about = Iniciar um agente em um workstream: o próximo agente sabe onde este parou. As opções do orvane ficam antes do nome do agente; tudo o que vem depois é do próprio agente
+cli-help-root-run-brief = Inicia um agente que sabe o que outros fizeram
+cli-help-root-run-workspace-help = Workspace que contém o workstream gerenciado. O padrão é o `workspace` do marcador `.orvane.toml` mais próximo, senão `default`
+cli-help-root-run-project-help = Outro projeto. O padrão é o projeto do repositório atual
+cli-help-root-run-workstream-help = Selecionar um workstream existente pelo nome em vez do atual
+cli-help-root-run-new-help = Criar e selecionar um novo workstream com este nome
+cli-help-root-run-or-new-help = Com `--workstream NOME`: criar NOME como `--new NOME` faria quando ainda não existe, em vez de falhar. Um NOME existente continua como de costume
+cli-help-root-run-executable-help = Usar outro executável para o agente
+cli-help-root-run-yolo-help = Desativar as perguntas de permissão do agente com a opção perigosa equivalente dele
+cli-help-root-run-jail-help = Executar tudo isto dentro do boxkeep. `--jail` sozinho dá ao agente as credenciais de que este checkout precisa; `--jail=LISTA`, exatamente as opções listadas com vírgulas (`github`, `aws`, `ssh`, `gpu`, `docker`, …; `no-X` desliga uma; `all`; `none`)
+cli-help-root-run-jail-map-help = Montar esta pasta só para leitura dentro do boxkeep (pode ser repetida), por exemplo um projeto vizinho. Recusa sua pasta pessoal, pastas de credenciais e o diretório de dados do orvane
+cli-help-root-run-jail-rw-map-help = O mesmo, e o agente pode escrever nela
+cli-help-root-run-fresh-help = Começar uma nova sessão do agente no workstream selecionado em vez de retomar uma existente
+cli-help-root-run-force-unlock-help = Encerrar à força a reserva ativa do workstream selecionado antes de iniciar. Use só quando o processo anterior não existe mais
+cli-help-root-run-no-autowire-help = Não instalar automaticamente, na primeira vez, os hooks e o MCP do orvane para este agente. Também com `run_autowire = false` no config.toml
+cli-help-root-run-no-exit-prompt-help = Voltar ao shell quando o agente termina, sem oferecer o menu para trocar ou repetir. Também com `[run] exit_prompt = false` no config.toml
+cli-help-root-run-require-server-help = Recusar-se a iniciar quando o servidor orvane está inacessível. Sem esta opção o agente inicia assim mesmo, e o que for dito é salvo depois. Também com `run.require_server = true` no config.toml
+cli-help-root-run-profile-help = Aplicar um perfil de ambiente de `[run.profiles.<nome>.env]` no config.toml. Uma entrada posterior de `--env-file` ou `--env` vence na mesma chave
+cli-help-root-run-env-help = Variável de ambiente extra para o agente, `KEY=VALUE`. Pode ser repetida
+cli-help-root-run-env-file-help = Arquivo com linhas KEY=VALUE, aplicadas antes das entradas de `--env`
+cli-help-root-run-harness-help = Agente a iniciar: claude, codex, opencode, pi, crush, omp, kimi, command-code, kiro, grok, antigravity, copilot ou gemini. Um programa seu cujo nome começa com `claude` também serve
+cli-help-root-run-native-args-help = Argumentos do próprio agente, repassados byte a byte e em ordem
+
+cli-help-root-workstreams-about = Listar os workstreams gerenciados recentes que podem ser selecionados neste checkout
+cli-help-root-workstreams-brief = Lista os workstreams deste checkout
+cli-help-root-workstreams-workspace-help = Workspace que contém os workstreams gerenciados. O padrão é o `workspace` do marcador `.orvane.toml` mais próximo, senão `default`
+cli-help-root-workstreams-project-help = Outro projeto. O padrão é o projeto do repositório atual
+cli-help-root-workstreams-limit-help = Máximo de workstreams, o atual primeiro e depois os de atividade mais recente
+cli-help-root-workstreams-json-help = Emitir JSON em vez de linhas legíveis
+
+cli-help-root-rename-workstream-about = Renomear um workstream gerenciado do checkout atual. Só muda o nome: o histórico, os agentes ligados e o workstream que um simples `orvane run` retoma ficam como estão
+cli-help-root-rename-workstream-brief = Dá outro nome a um workstream
+cli-help-root-rename-workstream-workspace-help = Workspace que contém o workstream gerenciado. O padrão é o `workspace` do marcador `.orvane.toml` mais próximo, senão `default`
+cli-help-root-rename-workstream-project-help = Outro projeto. O padrão é o projeto do repositório atual
+cli-help-root-rename-workstream-from-help = Nome atual do workstream a renomear. Os nomes são únicos dentro de um checkout, portanto não há ambiguidade onde `run --workstream` funciona
+cli-help-root-rename-workstream-workstream-id-help = Id estável do workstream a renomear, como `workstreams` o mostra. Útil quando o nome atual é difícil de digitar
+cli-help-root-rename-workstream-to-help = Novo nome. As mesmas regras de `run --new`: não vazio, no máximo 128 caracteres, sem caracteres de controle e sem barras
+cli-help-root-rename-workstream-json-help = Emitir JSON em vez de uma linha legível
+
+cli-help-root-workstream-search-about = Pesquisar todo o histórico visível de eventos de um workstream gerenciado
+cli-help-root-workstream-search-brief = Busca no que foi dito e feito em um workstream
+cli-help-root-workstream-search-query-help = Consulta em linguagem natural ou FTS. Omita para ver os eventos mais recentes
+cli-help-root-workstream-search-workstream-id-help = Workstream a pesquisar. Processos gerenciados o recebem pelo ambiente, portanto agentes normalmente não precisam informá-lo
+cli-help-root-workstream-search-limit-help = Máximo de eventos
+cli-help-root-workstream-search-before-sequence-help = Mostrar a página de eventos anteriores a esta sequência. Não pode ser combinada com uma consulta de texto
+cli-help-root-workstream-search-json-help = Emitir JSON em vez de blocos legíveis
+
+cli-help-root-continue-about = Retomar, de qualquer lugar, o checkout gerenciado iniciado por último, sem `cd` e sem escolher de uma lista
+cli-help-root-continue-brief = Continua o último, de qualquer lugar
+cli-help-root-continue-workspace-help = Considerar só checkouts deste workspace
+cli-help-root-continue-yolo-help = Desativar as perguntas de permissão com a opção perigosa equivalente do agente. Repassado a `run`
+cli-help-root-continue-fresh-help = Começar uma nova sessão do agente em vez de retomar a ligada. Repassado a `run`
+
+cli-help-root-resume-about = Escolher interativamente um workstream gerenciado do checkout atual e iniciar o agente
+cli-help-root-resume-brief = Escolhe um workstream deste checkout e continua
+cli-help-root-resume-workspace-help = Mostrar só workstreams deste workspace
+cli-help-root-resume-all-help = Listar os workstreams de todos os checkouts desta máquina em vez de só o atual
+cli-help-root-resume-limit-help = Máximo de workstreams correspondentes a mostrar (o padrão é todos)
+cli-help-root-resume-search-help = Só workstreams cujos nomes contêm este texto, sem distinguir maiúsculas
+cli-help-root-resume-yolo-help = Desativar as perguntas de permissão com a opção perigosa equivalente do agente. Repassado a `run`
+cli-help-root-resume-fresh-help = Começar uma nova sessão do agente em vez de retomar a ligada. Repassado a `run`
+
+cli-help-root-show-about = Escolhe um projeto local e um agente instalado e o inicia naquele checkout, sem o `cd` que `run` exige
+cli-help-root-show-brief = Escolhe um projeto e um agente, e o inicia lá
+cli-help-root-show-workspace-help = Lista apenas os projetos locais deste workspace
+cli-help-root-show-no-scan-help = Usa apenas os checkouts conhecidos, sem procurar nos diretórios logo abaixo do atual
+cli-help-root-show-json-help = Escreve os projetos e agentes como JSON em vez de perguntar. Necessário quando não há terminal
+cli-help-root-show-yolo-help = Desativa os pedidos de permissão do agente com a opção equivalente dele. Repassado a `run`
+cli-help-root-show-fresh-help = Começa uma nova sessão do agente em vez de continuar uma existente. Repassado a `run`
+cli-help-root-show-native-args-help = Argumentos do próprio agente, repassados como estão e na mesma ordem

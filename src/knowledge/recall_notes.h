@@ -1,4 +1,4 @@
-// Notes what agents do with the pages that they are shown, so that these are kept and found again.
+// Notes what agents and people do with the pages that they are shown, so that these are kept and found again.
 // All of it is written beside the calls: none waits for it, and none fails for it.
 #pragma once
 
@@ -16,7 +16,7 @@
 #include "core/settings/retrieval.h"
 #include "store/store.h"
 
-namespace orvane::mcp {
+namespace orvane::knowledge {
 
 class RecallNotes {
  public:
@@ -26,7 +26,7 @@ class RecallNotes {
   RecallNotes(Store& store, const RetrievalSettings& settings)
       : store_(store), settings_(settings) {}
 
-  // An agent was shown these pages. Whoever looks at one again and again counts once a minute.
+  // Somebody was shown these pages. Whoever looks at one again and again counts once a minute.
   void shown(const std::vector<Uuid>& pages, const CallerKey& caller,
              Clock::time_point now = Clock::now());
 
@@ -60,4 +60,4 @@ class RecallNotes {
   Workers writing_{"orvane-recall", 1};  // its jobs use the store
 };
 
-}  // namespace orvane::mcp
+}  // namespace orvane::knowledge

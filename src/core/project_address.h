@@ -4,7 +4,7 @@
 
 #include <string_view>
 
-namespace orvane::cli {
+namespace orvane {
 
 constexpr std::string_view project_maker = "orvane";
 constexpr std::string_view project_maker_url = "https://orvane.example";
@@ -13,4 +13,4 @@ constexpr std::string_view project_repository = "https://orvane.example/orvane";
 // Below it lie "latest/tag" and "download/<tag>/<file>". Empty until something is published.
 constexpr std::string_view project_releases = "";
 
-}  // namespace orvane::cli
+}  // namespace orvane

@@ -1,4 +1,4 @@
-#include "mcp/recall_notes.h"
+#include "knowledge/recall_notes.h"
 
 #include "base/error.h"
 #include "base/log.h"
@@ -6,7 +6,7 @@
 #include "store/search/query_signals.h"
 #include "store/sessions/sessions.h"
 
-namespace orvane::mcp {
+namespace orvane::knowledge {
 namespace {
 
 using namespace std::chrono_literals;
@@ -79,4 +79,4 @@ void RecallNotes::used(const CallerKey& caller, const Viewer& viewer, const Scop
   });
 }
 
-}  // namespace orvane::mcp
+}  // namespace orvane::knowledge

@@ -1,0 +1,110 @@
+#include "base/foreground_program.h"
+
+#include <algorithm>
+#include <array>
+#include <cerrno>
+#include <csignal>
+#include <fstream>
+#include <spawn.h>
+#include <string_view>
+#include <sys/wait.h>
+#include <system_error>
+#include <unistd.h>
+
+extern char** environ;
+
+namespace orvane {
+namespace {
+
+volatile std::sig_atomic_t program = 0;
+
+void stay(int) {}
+void pass_on(int signal) {
+  if (program > 0) ::kill(program, signal);
+}
+
+// Handlers end with a new program, while what is ignored stays so: it gets the signals as we did.
+class Patience {
+ public:
+  Patience() {
+    for (Signal& signal : signals_) {
+      struct sigaction handling {};
+      handling.sa_handler = signal.number == SIGTERM ? pass_on : stay;
+      ::sigaction(signal.number, nullptr, &signal.before);
+      if (signal.before.sa_handler != SIG_IGN) ::sigaction(signal.number, &handling, nullptr);
+    }
+  }
+  ~Patience() {
+    for (const Signal& signal : signals_) ::sigaction(signal.number, &signal.before, nullptr);
+  }
+  Patience(const Patience&) = delete;
+  Patience& operator=(const Patience&) = delete;
+
+ private:
+  struct Signal {
+    int number;
+    struct sigaction before {};
+  };
+  // We stop only once the program has, or we would hear of its stop when both go on again.
+  std::array<Signal, 5> signals_{Signal{SIGINT}, Signal{SIGQUIT}, Signal{SIGHUP}, Signal{SIGTERM}, Signal{SIGTSTP}};
+};
+
+pid_t start(const std::vector<std::string>& command, const std::vector<std::string>& changes) {
+  const auto pointer = [](const std::string& text) { return const_cast<char*>(text.c_str()); };
+  const auto name_of = [](std::string_view entry) { return entry.substr(0, entry.find('=')); };
+  std::vector<char*> arguments;
+  std::ranges::transform(command, std::back_inserter(arguments), pointer);
+  arguments.push_back(nullptr);
+  std::vector<char*> environment;
+  for (char** entry = environ; *entry; ++entry)
+    if (std::ranges::count(changes, name_of(*entry), name_of) == 0) environment.push_back(*entry);
+  for (const std::string& change : changes)
+    if (change.find('=') != change.npos) environment.push_back(pointer(change));
+  environment.push_back(nullptr);
+
+  // These we ignore ourselves.
+  posix_spawnattr_t attributes;
+  ::posix_spawnattr_init(&attributes);
+  sigset_t usual;
+  ::sigemptyset(&usual);
+  ::sigaddset(&usual, SIGPIPE);
+  ::sigaddset(&usual, SIGXFSZ);
+  ::posix_spawnattr_setsigdefault(&attributes, &usual);
+  ::posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSIGDEF);
+  pid_t process = 0;
+  const int failure =
+      ::posix_spawnp(&process, arguments[0], nullptr, &attributes, arguments.data(), environment.data());
+  ::posix_spawnattr_destroy(&attributes);
+  if (failure != 0) throw std::system_error(failure, std::generic_category(), command[0]);
+  return process;
+}
+
+}  // namespace
+
+std::vector<std::string> program_words() {
+  std::ifstream file("/proc/self/cmdline", std::ios::binary);
+  std::vector<std::string> words;
+  for (std::string word; std::getline(file, word, '\0');) words.push_back(word);
+  if (!words.empty()) words.erase(words.begin());
+  return words;
+}
+
+int run_in_foreground(const std::vector<std::string>& command, const std::vector<std::string>& changes) {
+  const Patience patience;
+  program = start(command, changes);
+  for (int status = 0;;) {
+    if (::waitpid(program, &status, WUNTRACED) < 0) {
+      if (errno == EINTR) continue;
+      throw std::system_error(errno, std::generic_category(), "waitpid");
+    }
+    if (WIFSTOPPED(status)) {
+      ::kill(::getpid(), SIGSTOP);  // the shell is waiting for that, and wakes us up again
+      ::kill(program, SIGCONT);
+      continue;
+    }
+    program = 0;
+    return WIFSIGNALED(status) ? 128 + WTERMSIG(status) : WEXITSTATUS(status);
+  }
+}
+
+}  // namespace orvane

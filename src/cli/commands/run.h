@@ -1,0 +1,9 @@
+#pragma once
+
+#include "cli/line/command.h"
+
+namespace orvane::cli {
+
+Command run_command();
+
+}  // namespace orvane::cli

@@ -1,0 +1,165 @@
+#include "cli/commands/workstreams.h"
+
+#include <fmt/format.h>
+
+#include "base/text.h"
+#include "cli/checkout/checkout.h"
+#include "cli/run/workstream.h"
+#include "cli/server/command_scope.h"
+
+namespace orvane::cli {
+namespace {
+
+using workstreams::Event;
+using workstreams::Summary;
+
+hooks::CheckoutRequest request_here(const Invocation& invocation, const std::optional<std::string>& workspace,
+                                    const std::optional<std::string>& project) {
+  refuse_blank(workspace, "--workspace");
+  refuse_blank(project, "--project");
+  const auto directory = working_directory(invocation.env);
+  if (!directory) throw std::runtime_error(invocation.localizer.text("cli-run-no-directory"));
+  return checkout_request(*directory, invocation.env, workspace, project);
+}
+
+// --- workstreams ---------------------------------------------------------------------------------
+
+struct WorkstreamsArgs {
+  std::optional<std::string> workspace;
+  std::optional<std::string> project;
+  std::uint8_t limit = 20;
+  bool json = false;
+};
+
+std::string line_of(const Summary& workstream, const Localizer& localizer) {
+  std::string agents;
+  for (const AgentKind agent : workstream.linked_harnesses)
+    agents.append(agents.empty() ? "" : ", ").append(record::name(agent));
+  if (agents.empty()) agents = localizer.text("cli-workstreams-no-linked-harnesses");
+  const auto last = parse_rfc3339(workstream.last_active_at);
+  const std::string age = last ? localizer.elapsed((now_micros() - *last) / micros_per_second) : "";
+  return fmt::format("{} {}  ({}; {})\n    id: {}\n", workstream.current ? "*" : " ",
+                     terminal_safe_line(workstream.name), agents, age, workstream.workstream_id.text());
+}
+
+int list(const WorkstreamsArgs& args, Invocation& invocation) {
+  hooks::ListWorkstreams request;
+  static_cast<hooks::CheckoutRequest&>(request) = request_here(invocation, args.workspace, args.project);
+  request.limit = args.limit;
+  const auto found = ServerClient(agents_server(invocation), invocation.localizer).post_json<std::vector<Summary>>("/workstream/recent", request);
+  if (args.json) {
+    invocation.print_json(record::to_json(found));
+    return 0;
+  }
+  if (found.empty()) {
+    invocation.say("cli-workstreams-none");
+    return 0;
+  }
+  std::string report = invocation.localizer.text("cli-workstreams-heading") + "\n\n";
+  for (const Summary& workstream : found) report += line_of(workstream, invocation.localizer);
+  write_stdout(report);
+  return 0;
+}
+
+// --- rename-workstream ---------------------------------------------------------------------------
+
+struct RenameWorkstreamArgs {
+  std::optional<std::string> workspace;
+  std::optional<std::string> project;
+  std::optional<std::string> from;
+  std::optional<Uuid> workstream_id;
+  std::string to;
+  bool json = false;
+};
+
+int rename(const RenameWorkstreamArgs& args, Invocation& invocation) {
+  hooks::RenameWorkstream request;
+  static_cast<hooks::CheckoutRequest&>(request) = request_here(invocation, args.workspace, args.project);
+  request.from = args.from;
+  request.workstream_id = args.workstream_id;
+  request.to = args.to;
+  const auto renamed = ServerClient(agents_server(invocation), invocation.localizer).post_json<workstreams::Renamed>("/workstream/rename", request);
+  if (args.json)
+    invocation.print_json(record::to_json(renamed));
+  else
+    invocation.say(renamed.from == renamed.to ? "cli-rename-workstream-same" : "cli-rename-workstream-done",
+                   {{"from", renamed.from}, {"to", renamed.to}});
+  return 0;
+}
+
+// --- workstream-search ---------------------------------------------------------------------------
+
+struct WorkstreamSearchArgs {
+  std::string query;
+  Uuid workstream_id;
+  std::uint8_t limit = 20;
+  std::optional<std::int64_t> before_sequence;
+  bool json = false;
+};
+
+std::string block_of(const Event& event) {
+  const std::string who = event.role ? *event.role : std::string(record::name(event.kind));
+  const std::string_view tool = json::text_of(event.metadata, "tool");
+  return fmt::format("### {} · {}{}{} · event {}{}{}\n{}\n\n", record::name(event.agent), terminal_safe_line(who),
+                     tool.empty() ? "" : " ", terminal_safe_line(tool), event.sequence, event.occurred_at ? " · " : "",
+                     terminal_safe_line(event.occurred_at.value_or("")), terminal_safe_text(event.content));
+}
+
+int search(const WorkstreamSearchArgs& args, Invocation& invocation) {
+  QueryPairs query = {{"q", args.query}, {"limit", fmt::to_string(args.limit)}};
+  if (args.before_sequence) query.emplace_back("before_sequence", fmt::to_string(*args.before_sequence));
+  const auto events = ServerClient(agents_server(invocation), invocation.localizer)
+                          .get_json<std::vector<Event>>("/workstream/" + args.workstream_id.text() + "/events", query);
+  if (args.json) {
+    invocation.print_json(record::to_json(events));
+    return 0;
+  }
+  if (events.empty()) {
+    invocation.say("cli-workstream-search-nothing");
+    return 0;
+  }
+  std::string report;
+  for (const Event& event : events) report += block_of(event);
+  write_stdout(report);
+  return 0;
+}
+
+}  // namespace
+
+Command workstreams_command() {
+  using A = WorkstreamsArgs;
+  return Command::of<A>("workstreams", list,
+                        {
+                            option<&A::workspace>("workspace"),
+                            option<&A::project>("project"),
+                            option<&A::limit>("limit").between(1, 100),
+                            flag<&A::json>("json"),
+                        });
+}
+
+Command rename_workstream_command() {
+  using A = RenameWorkstreamArgs;
+  return Command::of<A>("rename-workstream", rename,
+                        {
+                            option<&A::workspace>("workspace"),
+                            option<&A::project>("project"),
+                            option<&A::from>("from").or_else("workstream_id"),
+                            option<&A::workstream_id>("workstream_id"),
+                            option<&A::to>("to").required(),
+                            flag<&A::json>("json"),
+                        });
+}
+
+Command workstream_search_command() {
+  using A = WorkstreamSearchArgs;
+  return Command::of<A>("workstream-search", search,
+                        {
+                            positional<&A::query>("query"),
+                            option<&A::workstream_id>("workstream_id").from("ORVANE_WORKSTREAM_ID").required(),
+                            option<&A::limit>("limit").between(1, 100),
+                            option<&A::before_sequence>("before_sequence").at_least(1),
+                            flag<&A::json>("json"),
+                        });
+}
+
+}  // namespace orvane::cli

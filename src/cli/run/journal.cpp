@@ -1,0 +1,81 @@
+#include "cli/run/journal.h"
+
+#include <algorithm>
+#include <system_error>
+
+#include "base/files.h"
+#include "cli/hook/managed_run.h"
+
+namespace orvane::cli {
+namespace {
+
+namespace fs = std::filesystem;
+
+fs::path all_runs(const fs::path& data_dir) { return data_dir / "runs"; }
+
+}  // namespace
+
+const record::Table& RunEntry::table() {
+  using E = RunEntry;
+  static const auto table = record::Table::of<E>("RunEntry", {
+      record::required<&E::server>("server"),
+      record::optional<&E::run_id>("run_id").left_out(),
+      record::optional<&E::workstream>("workstream").left_out(),
+      record::required<&E::agent>("agent"),
+      record::required<&E::directory>("directory"),
+      record::required<&E::place>("place"),
+      record::required<&E::started_at>("started_at"),
+      record::optional<&E::session>("session").left_out(),
+      record::optional<&E::source_cursor>("source_cursor").left_out(),
+      record::optional<&E::exit_code>("exit_code").left_out(),
+      record::defaulted<&E::was_refused>("was_refused"),
+  });
+  return table;
+}
+
+RunFolder RunFolder::create(const fs::path& data_dir, const RunEntry& entry) {
+  const fs::path folder = all_runs(data_dir) / Uuid::generate().text();
+  files::create_private_directories(folder);
+  auto lock = FileLock::try_lock(folder / "lock");
+  if (!lock) throw std::system_error(std::make_error_code(std::errc::device_or_resource_busy), folder);
+  RunFolder run(folder, std::move(*lock));
+  run.write(entry);
+  expect_sessions(run.sessions(), entry.agent);
+  return run;
+}
+
+std::vector<RunFolder> RunFolder::left_behind(const fs::path& data_dir) {
+  std::vector<fs::path> folders;
+  std::error_code missing;
+  for (fs::directory_iterator each(all_runs(data_dir), missing), last; !missing && each != last; each.increment(missing))
+    folders.push_back(each->path());
+  std::ranges::sort(folders);
+  std::vector<RunFolder> runs;
+  for (const fs::path& folder : folders) {
+    try {
+      const auto text = files::read_if_exists(folder / "run.json");
+      if (!text) continue;
+      auto lock = FileLock::try_lock(folder / "lock");
+      if (!lock || !fs::exists(folder / "run.json")) continue;
+      RunFolder run(folder, std::move(*lock));
+      run.entry_ = record::from_json<RunEntry>(json::parse(*text));
+      if (run.entry_.started_at < now_micros() - 30 * micros_per_day) run.remove();
+      else runs.push_back(std::move(run));
+    } catch (const std::exception&) {  // whatever that is, it is no run of ours
+    }
+  }
+  return runs;
+}
+
+void RunFolder::write(const RunEntry& entry) {
+  files::replace(folder_ / "run.json", json::write(record::to_json(entry)) + "\n");
+  entry_ = entry;
+}
+
+void RunFolder::remove() {
+  std::error_code ignored;
+  fs::remove(folder_ / "run.json", ignored);  // first: without it there is no run
+  fs::remove_all(folder_, ignored);
+}
+
+}  // namespace orvane::cli

@@ -1,0 +1,56 @@
+// The runs of `orvane run` whose work is not on the server yet: those that last, and those that were cut off. A folder
+// for each in the data directory is made before the agent starts and goes when the server has all, so that neither an
+// outage nor a kill loses a conversation.
+#pragma once
+
+#include <filesystem>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "base/file_lock.h"
+#include "base/record.h"
+#include "base/time.h"
+#include "core/agent_kind.h"
+
+namespace orvane::cli {
+
+struct RunEntry {
+  std::string server;             // its URL, with the base path
+  std::optional<Uuid> run_id{};   // on the server; nothing where that was away
+  std::optional<std::string> workstream{};  // that its user named, or the server
+  AgentKind agent = AgentKind::other;
+  std::string directory;
+  std::string place;  // what tells its project
+  Micros started_at = 0;
+  // Of the session that the agent went on with.
+  std::optional<std::string> session{};
+  std::optional<std::string> source_cursor{};
+  std::optional<std::int32_t> exit_code{};
+  bool was_refused = false;  // by the server: somebody has to look after that
+
+  static const record::Table& table();
+};
+
+// Held by this process. Its folder stays when this ends, unless it is removed.
+class RunFolder {
+ public:
+  static RunFolder create(const std::filesystem::path& data_dir, const RunEntry& entry);
+  // Those that no process holds any more, the oldest first. After a month nobody waits for them, and the agent has its
+  // own record still.
+  static std::vector<RunFolder> left_behind(const std::filesystem::path& data_dir);
+
+  const RunEntry& entry() const { return entry_; }
+  void write(const RunEntry& entry);
+  std::filesystem::path sessions() const { return folder_ / "sessions"; }
+  void remove();
+
+ private:
+  RunFolder(std::filesystem::path folder, FileLock lock) : folder_(std::move(folder)), lock_(std::move(lock)) {}
+
+  std::filesystem::path folder_;
+  FileLock lock_;
+  RunEntry entry_;
+};
+
+}  // namespace orvane::cli

@@ -1,0 +1,112 @@
+#include "hooks/continuation.h"
+
+#include <algorithm>
+#include <fmt/format.h>
+
+#include "base/text.h"
+#include "core/untrusted_history.h"
+
+namespace orvane::hooks {
+namespace {
+
+using workstreams::Event;
+using workstreams::EventKind;
+
+constexpr std::size_t longest_event = 6000;
+constexpr std::size_t least_useful = 200;
+
+bool is_of_tool(const Event& event) {
+  return event.kind == EventKind::tool_call || event.kind == EventKind::tool_result;
+}
+
+std::string_view label(const Event& event) {
+  switch (event.kind) {
+    case EventKind::compaction: return "native compaction";
+    case EventKind::checkpoint: return "repository checkpoint";
+    case EventKind::annotation: return "import note";
+    default: return event.role ? std::string_view(*event.role) : "message";
+  }
+}
+
+std::string heading(const Event& event, std::string_view what) {
+  return fmt::format("### {} · {} · event {}\n", record::name(event.agent), what, event.sequence);
+}
+
+std::string shortened(std::string_view text, std::size_t bytes) {
+  return text.size() <= bytes ? std::string(text) : std::string(text::first_bytes(text, bytes - 3)) + "…";
+}
+
+// What a tool was given and gave back is evidence, but would take the room of all words. Whoever needs it looks it up.
+std::string told_calls(const Event& last, std::size_t calls, const std::string& names) {
+  return heading(last, "historical tool calls (completed evidence)") +
+         fmt::format("{} tool call{}{}\n\n", calls, calls == 1 ? "" : "s", names.empty() ? "" : ": " + names);
+}
+
+struct Told {
+  std::string text;
+  std::int64_t first = 0;
+};
+
+// From the newest back.
+Told told(const std::vector<Event>& events, std::size_t room) {
+  const std::size_t most = std::min(longest_event, std::max(room / 3, least_useful));
+  Told all;
+  const auto add = [&](std::string entry, std::int64_t first) {
+    entry = escape_history(entry);
+    if (all.text.size() + entry.size() > room) return false;
+    all = {entry + all.text, first};
+    return true;
+  };
+  for (std::size_t end = events.size(); end > 0;) {
+    const Event& last = events[end - 1];
+    if (!is_of_tool(last)) {
+      if (!add(heading(last, label(last)) + shortened(text::trim(last.content), most) + "\n\n", last.sequence)) break;
+      --end;
+      continue;
+    }
+    std::size_t calls = 0;
+    std::string names;
+    while (end > 0 && is_of_tool(events[end - 1])) {
+      const Event& event = events[--end];
+      if (event.kind != EventKind::tool_call) continue;
+      ++calls;
+      const std::string name = shortened(json::text_of(event.metadata, "tool"), 120);
+      if (!name.empty() && names.size() < 200 && names.find(name) == names.npos) names += (names.empty() ? "" : ", ") + name;
+    }
+    if (calls > 0 && !add(told_calls(last, calls, names), events[end].sequence)) break;
+  }
+  return all;
+}
+
+}  // namespace
+
+std::optional<Continuation> continuation(const managed_runs::Run& run, const std::vector<Event>& events,
+                                         std::size_t room) {
+  if (events.empty()) return std::nullopt;
+  const std::string before = fmt::format("<!-- orvane:managed-workstream-packet:v1 -->\n{}\n\n", history_notice);
+  const std::string search = "orvane workstream-search \"<query>\"";
+  const std::string after = fmt::format(
+      "\nContinue this logical workstream from the current checkout state. Preserve source-harness provenance when relying "
+      "on historical evidence. If an older detail is missing, search the visible ledger with `{}`; this managed process "
+      "already carries the workstream id.\n",
+      search);
+  const auto introduction = [&](std::int64_t first) {
+    std::string text = fmt::format(
+        "> **orvane managed workstream: {}**\n> Portable events {} through {}. Foreign tool calls/results below are "
+        "completed historical evidence; do not replay them as pending actions. The latest repository checkpoint is "
+        "authoritative over older native-session assumptions.\n\n",
+        run.workstream_name, first, events.back().sequence);
+    if (first > events.front().sequence)
+      text += fmt::format("> Older unseen events did not fit the startup budget. Search the complete visible ledger with "
+                          "`{}`.\n\n",
+                          search);
+    return escape_history(text);
+  };
+  const std::size_t around = before.size() + introduction(INT64_MAX).size() + fence_history("").size() + after.size();
+  if (room < around + least_useful) return std::nullopt;
+  const Told history = told(events, room - around);
+  if (history.text.empty()) return std::nullopt;
+  return Continuation{before + fence_history(introduction(history.first) + history.text) + after, events.back().sequence};
+}
+
+}  // namespace orvane::hooks

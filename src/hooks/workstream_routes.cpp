@@ -1,0 +1,431 @@
+#include "hooks/workstream_routes.h"
+
+#include <algorithm>
+#include <fmt/format.h>
+#include <memory>
+
+#include "base/http_input.h"
+#include "base/text.h"
+#include "core/clean_text.h"
+#include "store/projects/scope.h"
+
+namespace orvane::hooks {
+namespace {
+
+using workstreams::EventKind;
+using workstreams::NewEvent;
+
+constexpr std::size_t longest_id = 512;
+constexpr std::string_view own_events = "managed-run:";
+
+std::vector<record::Field> with_checkout(std::vector<record::Field> fields) {
+  using R = CheckoutRequest;
+  fields.insert(fields.begin(), {record::required<&R::place>("place"),
+                                 record::required<&R::repo_fingerprint>("repo_fingerprint"),
+                                 record::required<&R::worktree_fingerprint>("worktree_fingerprint")});
+  return fields;
+}
+
+// --- Refusals ------------------------------------------------------------------------------------
+
+struct Refusal : std::runtime_error {
+  Refusal(int code, const std::string& text) : std::runtime_error(text), status(code) {}
+  int status;
+};
+
+int status_of(const StoreError& error) {
+  switch (error.kind()) {
+    case StoreError::Kind::not_found: return 404;
+    case StoreError::Kind::duplicate:
+    case StoreError::Kind::workstream_busy:
+    case StoreError::Kind::workstream_name_taken: return 409;
+    case StoreError::Kind::forbidden: return 403;
+    case StoreError::Kind::invalid_state:
+    case StoreError::Kind::invalid_project_name:
+    case StoreError::Kind::invalid_workspace_name: return 400;
+    default: return 500;
+  }
+}
+
+http::Response refuse(int status, std::string_view text) { return http::Response::json({{"error", text}}, status); }
+
+template <class Answer>
+http::Response answer(const Answer& answer_request) {
+  try {
+    return answer_request();
+  } catch (const Refusal& refusal) {
+    return refuse(refusal.status, refusal.what());
+  } catch (const record::Error& error) {
+    return http::refuse_query(error);
+  } catch (const UnknownSessionIdentity& error) {
+    return refuse(400, error.what());
+  } catch (const AliasError& error) {
+    return refuse(403, error.what());
+  } catch (const ScopeError& error) {
+    return refuse(403, error.what());
+  } catch (const StoreError& error) {
+    return refuse(status_of(error), error.what());
+  }
+}
+
+template <class Input>
+http::Response answer_body(const http::Request& request, const auto& answer_input) {
+  Input input;
+  if (auto refusal = http::read_body(request, Input::table(), &input)) return std::move(*refusal);
+  return answer([&] { return answer_input(input); });
+}
+
+Uuid id_in(const http::Request& request, std::string_view what) {
+  const auto id = Uuid::parse(request.parameter("id"));
+  if (!id) throw Refusal{400, fmt::format("invalid {} id", what)};
+  return *id;
+}
+
+// --- What transcripts hold -----------------------------------------------------------------------
+
+std::vector<NewEvent> clean(std::vector<NewEvent> events, const managed_runs::Run& run, const std::string& session,
+                            const Sanitizer& sanitizer) {
+  for (NewEvent& event : events) {
+    if (event.event_id.starts_with(own_events)) throw Refusal{400, "reserved workstream event id"};
+    if (text::is_blank(event.event_id) || event.event_id.size() > longest_id)
+      throw Refusal{400, "invalid workstream event id"};
+    if (event.agent != run.agent)
+      throw Refusal{400, fmt::format("event {} agent does not match managed run", event.event_id)};
+    if (event.native_session_id != session)
+      throw Refusal{400, fmt::format("event {} native session does not match managed run", event.event_id)};
+    event.content = clean_body(sanitizer, event.content);
+    if (event.source_record_id) event.source_record_id = clean_event_text(sanitizer, *event.source_record_id);
+    if (event.role) event.role = clean_event_text(sanitizer, *event.role);
+    const auto metadata =
+        event.metadata.is_object() ? clean_event_metadata(sanitizer, event.metadata.get_object()) : std::nullopt;
+    event.metadata = metadata ? json::Value(*metadata) : json::Value();
+  }
+  return events;
+}
+
+std::string told(const Checkpoint& checkpoint) {
+  std::string text;
+  const auto add = [&](std::string_view name, const std::optional<std::string>& value) {
+    if (value) text += fmt::format("{}: {}\n", name, *value);
+  };
+  add("HEAD", checkpoint.head);
+  add("Branch", checkpoint.branch);
+  add("Dirty-state hash", checkpoint.dirty_hash);
+  if (!checkpoint.changed_paths.empty()) text += "Changed paths:\n";
+  for (const std::string& path : checkpoint.changed_paths) text += fmt::format("- {}\n", path);
+  return text;
+}
+
+// What the server adds itself when a run is over.
+std::vector<NewEvent> closing_events(const FinishRun& finish, const managed_runs::Run& run, const std::string& session,
+                                     const Sanitizer& sanitizer) {
+  std::vector<NewEvent> events;
+  const auto add = [&](std::string_view name, EventKind kind, const std::string& text, json::Value metadata) {
+    if (!text.empty())
+      events.push_back({.event_id = fmt::format("{}{}:{}", own_events, run.id.text(), name),
+                        .agent = run.agent,
+                        .native_session_id = session,
+                        .kind = kind,
+                        .content = clean_body(sanitizer, text),
+                        .metadata = std::move(metadata)});
+  };
+  add("checkpoint", EventKind::checkpoint, told(finish.checkpoint), {{"exit_code", finish.exit_code.value_or(0)}});
+  std::string losses;
+  for (const std::string& loss : finish.losses) losses += fmt::format("- {}\n", loss);
+  if (!losses.empty()) losses.insert(0, "Transcript extraction losses:\n");
+  add("losses", EventKind::annotation, losses, {{"loss_count", finish.losses.size()}});
+  return events;
+}
+
+// --- Routes --------------------------------------------------------------------------------------
+
+struct EventsQuery {
+  std::string q;
+  std::uint64_t limit = 20;
+  std::optional<std::int64_t> before_sequence;
+
+  static const record::Table& table() {
+    static const auto table = record::Table::of<EventsQuery>("WorkstreamEventsQuery", {
+        record::defaulted<&EventsQuery::q>("q"),
+        record::defaulted<&EventsQuery::limit>("limit"),
+        record::optional<&EventsQuery::before_sequence>("before_sequence"),
+    });
+    return table;
+  }
+};
+
+// Who asks, looked up before the store is: that takes its turn there too.
+struct Asker {
+  Reader reader;
+  std::optional<std::string> owner;  // of what they do
+
+  workstreams::Checkout checkout(const CheckoutRequest& request, const Scope& project) const {
+    return {project, request.repo_fingerprint, request.worktree_fingerprint, owner};
+  }
+  void check(db::Connection& db, const Scope& project, Access access) const {
+    if (const auto denial = access::denial(db, reader.viewer, project.project, access))
+      throw StoreError(StoreError::Kind::forbidden, denial->reason);
+  }
+  managed_runs::Run own_run(db::Connection& db, const Uuid& id, Access access) const {
+    const auto run = managed_runs::find(db, id, {.owner = owner});
+    if (!run) throw Refusal{404, "managed run not found"};
+    check(db, run->project, access);
+    return *run;
+  }
+};
+
+class Routes {
+ public:
+  Routes(const ContextServices& services, const Sanitizer& sanitizer) : services_(services), sanitizer_(sanitizer) {}
+
+  managed_runs::Started start(const StartRun& request, const Caller& caller) const {
+    if (text::is_blank(request.cwd) || text::is_blank(request.lease_owner) || text::is_blank(request.repo_fingerprint) ||
+        text::is_blank(request.worktree_fingerprint))
+      throw Refusal{400, "managed run fields cannot be empty"};
+    if (request.workstream && request.new_workstream)
+      throw Refusal{400, "workstream and new_workstream are mutually exclusive"};
+    const Place place = place_in(request.place);
+    const Asker who = asker(caller);
+    return services_.store.write("start_managed_run", [&](db::Connection& db) {
+      const Scope project = find_or_make_project(db, place, who.reader.viewer, services_.ground());
+      who.check(db, project, Access::write);
+      return managed_runs::start(db,
+                                 {.checkout = who.checkout(request, project),
+                                  .directory = request.cwd,
+                                  .agent = request.agent,
+                                  .available = request.available_agents,
+                                  .lease_owner = request.lease_owner,
+                                  .workstream = request.workstream,
+                                  .new_workstream = request.new_workstream,
+                                  .takes_over = request.force_unlock,
+                                  .begins_afresh = request.fresh},
+                                 now_micros());
+    });
+  }
+
+  RunStatus status(const Uuid& id, const Caller& caller) const {
+    const Asker who = asker(caller);
+    const auto run = services_.store.read([&](db::Connection& db) { return who.own_run(db, id, Access::read); });
+    return {run.id, run.workstream, run.agent, run.session, run.is_linked, run.is_told, run.state};
+  }
+
+  void renew(const Uuid& id, const Caller& caller) const {
+    const Asker who = asker(caller);
+    services_.store.write("renew_managed_run", [&](db::Connection& db) {
+      if (!managed_runs::renew(db, who.own_run(db, id, Access::write).id, now_micros()))
+        throw Refusal{409, "managed run lease is not active"};
+    });
+  }
+
+  void cancel(const Uuid& id, const Caller& caller) const {
+    const Asker who = asker(caller);
+    services_.store.write("cancel_managed_run", [&](db::Connection& db) {
+      managed_runs::cancel(db, who.own_run(db, id, Access::write).id, now_micros());
+    });
+  }
+
+  managed_runs::Kept finish(const Uuid& id, FinishRun& finish, const Caller& caller) const {
+    if (finish.events.size() > FinishRun::most_events)
+      throw Refusal{413, fmt::format("at most {} events are accepted per finish", FinishRun::most_events)};
+    const Asker who = asker(caller);
+    const auto run = services_.store.read([&](db::Connection& db) { return who.own_run(db, id, Access::write); });
+    if (finish.native_session_id) check_native_session_id(sanitizer_, *finish.native_session_id);
+    const std::string session =
+        finish.native_session_id ? *finish.native_session_id : run.session.value_or("unresolved:" + run.id.text());
+    managed_runs::Yield yield{.session = finish.native_session_id,
+                              .source_cursor = finish.source_cursor,
+                              .events = clean(std::move(finish.events), run, session, sanitizer_),
+                              .is_complete = finish.complete,
+                              .exit_code = finish.exit_code};
+    if (finish.complete) std::ranges::move(closing_events(finish, run, session, sanitizer_), std::back_inserter(yield.events));
+    return services_.store.write("finish_managed_run", [&](db::Connection& db) {
+      return managed_runs::keep(db, who.own_run(db, id, Access::write), yield, now_micros());
+    });
+  }
+
+  std::vector<workstreams::Summary> list(const ListWorkstreams& request, const Caller& caller) const {
+    const Place place = place_in(request.place);
+    const Asker who = asker(caller);
+    return services_.store.read([&](db::Connection& db) -> std::vector<workstreams::Summary> {
+      const auto project = find_project(db, place, who.reader.viewer, services_.ground());
+      if (!project) return {};
+      return workstreams::recent(db, who.checkout(request, project->scope), request.limit, request.offset);
+    });
+  }
+
+  std::vector<workstreams::Placed> list_everywhere(const EventsQuery& query, const Caller& caller) const {
+    const Asker who = asker(caller);
+    return services_.store.read([&](db::Connection& db) {
+      auto found = workstreams::everywhere(db, {.owner = who.owner}, query.limit);
+      std::erase_if(found, [&](const workstreams::Placed& each) {
+        return access::denial(db, who.reader.viewer, each.ids.project, Access::read).has_value();
+      });
+      return found;
+    });
+  }
+
+  workstreams::Renamed rename(const RenameWorkstream& request, const Caller& caller) const {
+    if (request.from && request.workstream_id) throw Refusal{400, "from and workstream_id are mutually exclusive"};
+    if (!request.from && !request.workstream_id) throw Refusal{400, "one of from or workstream_id is required"};
+    const Place place = place_in(request.place);
+    const Asker who = asker(caller);
+    return services_.store.write("rename_workstream", [&](db::Connection& db) {
+      const auto project = find_project(db, place, who.reader.viewer, services_.ground());
+      if (!project) throw Refusal{404, "this checkout has no workstreams yet"};
+      who.check(db, project->scope, Access::write);
+      std::variant<Uuid, std::string> which = std::string(text::trim(request.from.value_or("")));
+      if (request.workstream_id) which = *request.workstream_id;
+      return workstreams::rename(db, who.checkout(request, project->scope), which, request.to);
+    });
+  }
+
+  std::vector<workstreams::Event> events(const Uuid& workstream, const EventsQuery& query, const Caller& caller) const {
+    const bool is_search = !text::is_blank(query.q);
+    if (is_search && query.before_sequence)
+      throw Refusal{400, "before_sequence cannot be combined with a text query"};
+    const Asker who = asker(caller);
+    return services_.store.read([&](db::Connection& db) -> std::vector<workstreams::Event> {
+      const auto project = workstreams::project_of(db, workstream, who.reader.sessions);
+      if (!project) return {};
+      who.check(db, *project, Access::read);
+      return is_search ? workstreams::search(db, workstream, query.q, query.limit,
+                                             stopwords(services_.config.search.fts.stopwords))
+                       : workstreams::latest(db, workstream, query.before_sequence, query.limit);
+    });
+  }
+
+ private:
+  Asker asker(const Caller& caller) const {
+    return {services_.reader_of(caller),
+            services_.auth.distinguishes_operators() ? caller.actor.identity_key() : std::nullopt};
+  }
+
+  const ContextServices services_;
+  const Sanitizer& sanitizer_;
+};
+
+http::Response as_json(const auto& answer) { return http::Response::json(record::to_json(answer)); }
+http::Response done() { return {.status = 204}; }
+
+}  // namespace
+
+const record::Table& StartRun::table() {
+  using R = StartRun;
+  static const auto table = record::Table::of<R>("PrepareManagedRunRequest", with_checkout({
+      record::required<&R::cwd>("cwd"),
+      record::required<&R::agent>("agent"),
+      record::defaulted<&R::available_agents>("available_agents"),
+      record::optional<&R::workstream>("workstream").left_out(),
+      record::optional<&R::new_workstream>("new_workstream").left_out(),
+      record::defaulted<&R::force_unlock>("force_unlock"),
+      record::defaulted<&R::fresh>("fresh"),
+      record::required<&R::lease_owner>("lease_owner"),
+  }));
+  return table;
+}
+
+const record::Table& RunStatus::table() {
+  using S = RunStatus;
+  static const auto table = record::Table::of<S>("ManagedRunStatus", {
+      record::required<&S::run_id>("run_id"),
+      record::required<&S::workstream_id>("workstream_id"),
+      record::required<&S::agent>("agent"),
+      record::optional<&S::native_session_id>("native_session_id").left_out(),
+      record::defaulted<&S::native_session_linked>("native_session_linked"),
+      record::required<&S::context_delivered>("context_delivered"),
+      record::required<&S::state>("state"),
+  });
+  return table;
+}
+
+const record::Table& Checkpoint::table() {
+  using C = Checkpoint;
+  static const auto table = record::Table::of<C>("WorkstreamCheckpoint", {
+      record::optional<&C::head>("head").left_out(),
+      record::optional<&C::branch>("branch").left_out(),
+      record::optional<&C::dirty_hash>("dirty_hash").left_out(),
+      record::defaulted<&C::changed_paths>("changed_paths"),
+  });
+  return table;
+}
+
+const record::Table& FinishRun::table() {
+  using F = FinishRun;
+  static const auto table = record::Table::of<F>("FinishManagedRunRequest", {
+      record::optional<&F::native_session_id>("native_session_id").left_out(),
+      record::optional<&F::source_cursor>("source_cursor").left_out(),
+      record::defaulted<&F::events>("events"),
+      record::defaulted<&F::complete>("complete"),
+      record::required<&F::checkpoint>("checkpoint"),
+      record::defaulted<&F::losses>("losses"),
+      record::optional<&F::exit_code>("exit_code").left_out(),
+  });
+  return table;
+}
+
+const record::Table& ListWorkstreams::table() {
+  using R = ListWorkstreams;
+  static const auto table = record::Table::of<R>("ListManagedWorkstreamsRequest", with_checkout({
+      record::required<&R::limit>("limit"),
+      record::defaulted<&R::offset>("offset"),
+  }));
+  return table;
+}
+
+const record::Table& RenameWorkstream::table() {
+  using R = RenameWorkstream;
+  static const auto table = record::Table::of<R>("RenameManagedWorkstreamRequest", with_checkout({
+      record::optional<&R::from>("from").left_out(),
+      record::optional<&R::workstream_id>("workstream_id").left_out(),
+      record::required<&R::to>("to"),
+  }));
+  return table;
+}
+
+http::Router workstream_routes(const ContextServices& services, const Sanitizer& sanitizer) {
+  const auto routes = std::make_shared<const Routes>(services, sanitizer);
+  http::Router router;
+  router.post("/workstream/runs", [routes](const http::Request& request) {
+    return answer_body<StartRun>(request, [&](const StartRun& input) {
+      return as_json(routes->start(input, caller_of(request)));
+    });
+  });
+  router.get("/workstream/runs/{id}", [routes](const http::Request& request) {
+    return answer([&] { return as_json(routes->status(id_in(request, "run"), caller_of(request))); });
+  });
+  router.post("/workstream/runs/{id}/heartbeat", [routes](const http::Request& request) {
+    return answer([&] { return routes->renew(id_in(request, "run"), caller_of(request)), done(); });
+  });
+  router.post("/workstream/runs/{id}/cancel", [routes](const http::Request& request) {
+    return answer([&] { return routes->cancel(id_in(request, "run"), caller_of(request)), done(); });
+  });
+  router.post("/workstream/runs/{id}/finish", [routes](const http::Request& request) {
+    return answer_body<FinishRun>(request, [&](FinishRun& input) {
+      return as_json(routes->finish(id_in(request, "run"), input, caller_of(request)));
+    });
+  });
+  router.post("/workstream/recent", [routes](const http::Request& request) {
+    return answer_body<ListWorkstreams>(request, [&](const ListWorkstreams& input) {
+      return as_json(routes->list(input, caller_of(request)));
+    });
+  });
+  router.get("/workstream/recent", [routes](const http::Request& request) {
+    return answer([&] {
+      return as_json(routes->list_everywhere(record::from_query<EventsQuery>(request.query), caller_of(request)));
+    });
+  });
+  router.post("/workstream/rename", [routes](const http::Request& request) {
+    return answer_body<RenameWorkstream>(request, [&](const RenameWorkstream& input) {
+      return as_json(routes->rename(input, caller_of(request)));
+    });
+  });
+  router.get("/workstream/{id}/events", [routes](const http::Request& request) {
+    return answer([&] {
+      const auto query = record::from_query<EventsQuery>(request.query);
+      return as_json(routes->events(id_in(request, "workstream"), query, caller_of(request)));
+    });
+  });
+  return router;
+}
+
+}  // namespace orvane::hooks

@@ -1,0 +1,92 @@
+#include "store/sessions/managed_runs.h"
+
+#include <gmock/gmock.h>
+
+#include "store/errors.h"
+#include "store/test_database.h"
+
+namespace orvane {
+namespace {
+
+using managed_runs::Start;
+using managed_runs::Started;
+
+struct ManagedRunsTest : DatabaseTest {
+  const Scope shop = add_project("default", {.name = "shop"});
+  Micros now = now_micros();
+
+  Start start(AgentKind agent, std::optional<std::string> owner = {}) const {
+    return {.checkout = {.project = shop, .repository = "r", .tree = "t", .owner = std::move(owner)},
+            .directory = "/workspaces/app",
+            .agent = agent,
+            .lease_owner = "laptop:1"};
+  }
+  managed_runs::Run run(const Started& started) { return *managed_runs::find(db, started.run_id, {.sees_all = true}); }
+  // Somebody says one thing in a session, and leaves.
+  void work(const Started& started, const std::string& session, const std::string& text) {
+    managed_runs::keep(db, run(started),
+                       {.session = session,
+                        .events = {{.event_id = session + text,
+                                    .agent = started.resolved_agent,
+                                    .native_session_id = session,
+                                    .kind = workstreams::EventKind::message,
+                                    .content = text}}},
+                       ++now);
+  }
+  std::vector<std::string> untold(const Started& started, std::string_view session) {
+    const managed_runs::Run asked = run(started);
+    std::vector<std::string> texts;
+    for (const auto& event : workstreams::untold(db, asked.workstream, asked.agent, session, asked.through, 100))
+      texts.push_back(event.content);
+    return texts;
+  }
+};
+
+TEST_F(ManagedRunsTest, PeopleInCheckoutsOfOnePathKeepTheirWorkApart) {
+  const Started anna = managed_runs::start(db, start(AgentKind::claude_code, "user:anna"), now);
+  work(anna, "a", "Of Anna.");
+  const Started ben = managed_runs::start(db, start(AgentKind::codex, "user:ben"), now);
+  EXPECT_NE(ben.workstream_id, anna.workstream_id);
+  EXPECT_THAT(untold(ben, "b"), testing::IsEmpty());
+  EXPECT_FALSE(managed_runs::find(db, anna.run_id, {.owner = "user:ben"}));
+  EXPECT_FALSE(workstreams::project_of(db, anna.workstream_id, {.owner = "user:ben"}));
+  EXPECT_EQ(workstreams::recent(db, start(AgentKind::codex, "user:ben").checkout, 10, 0).size(), 1);
+}
+
+TEST_F(ManagedRunsTest, EachSessionHearsOnceWhatOthersDid) {
+  work(managed_runs::start(db, start(AgentKind::claude_code), now), "a", "First.");
+  const Started second = managed_runs::start(db, start(AgentKind::codex), now);
+  EXPECT_EQ(second.previous_native_session->native_session_id, "a");
+  managed_runs::link(db, run(second), "b", now);
+  EXPECT_THAT(untold(second, "b"), testing::ElementsAre("First."));
+  const std::int64_t before = managed_runs::tell(db, run(second), "b", 1, now);
+  EXPECT_THAT(untold(second, "b"), testing::IsEmpty());
+  managed_runs::take_back(db, second.run_id, "b", before);  // its answer got lost
+  EXPECT_THAT(untold(second, "b"), testing::ElementsAre("First."));
+  work(second, "b", "Second.");
+
+  const Started third = managed_runs::start(db, start(AgentKind::claude_code), now);
+  EXPECT_EQ(third.native_session_id, "a");
+  EXPECT_THAT(untold(third, "a"), testing::ElementsAre("Second."));
+}
+
+TEST_F(ManagedRunsTest, ARunHoldsItsWorkstreamWhileItsLauncherIsThere) {
+  const Started first = managed_runs::start(db, start(AgentKind::claude_code), now);
+  const auto start_again = [&](Micros when) { return managed_runs::start(db, start(AgentKind::codex), when); };
+  EXPECT_THROW(start_again(now), StoreError);
+  managed_runs::link(db, run(first), "a", now);
+  EXPECT_EQ(managed_runs::sessions_at_work(db, now), std::set{session_uuid_from_native("a")});
+  EXPECT_TRUE(managed_runs::sessions_at_work(db, now + managed_runs::lease).empty());
+  // After a nap it is saved all the same, and the other keeps its place.
+  const Started second = start_again(now + managed_runs::lease);
+  EXPECT_FALSE(managed_runs::renew(db, first.run_id, now));
+  work(first, "a", "Late.");
+  EXPECT_EQ(run(second).state, "active");
+  EXPECT_EQ(workstreams::latest(db, first.workstream_id, {}, 10).size(), 1);
+  // A clock that was wrong.
+  db.run("UPDATE managed_runs SET lease_expires_at = ?1 WHERE id = ?2", now + micros_per_day, second.run_id);
+  EXPECT_NO_THROW(start_again(now));
+}
+
+}  // namespace
+}  // namespace orvane

@@ -1,0 +1,204 @@
+#include <algorithm>
+#include <map>
+
+#include "base/text.h"
+#include "core/clip.h"
+#include "store/pages/evidence.h"
+#include "store/pages/listing.h"
+#include "store/projects/listing.h"
+#include "store/sessions/messages.h"
+#include "store/sessions/sessions.h"
+#include "web/frame/links.h"
+#include "web/pages/agent_card.h"
+#include "web/pages/pages.h"
+#include "web/pages/session_rows.h"
+#include "web/pages/usage_panel.h"
+
+namespace orvane::web {
+namespace {
+
+enum class SessionState { all, open };
+const record::Names& names_of(SessionState) {
+  static const record::Names names("SessionState",
+                                   {{SessionState::all, "all", {""}}, {SessionState::open, "open"}});
+  return names;
+}
+enum class SessionOrder { recent, events };
+const record::Names& names_of(SessionOrder) {
+  static const record::Names names("SessionOrder",
+                                   {{SessionOrder::recent, "recent", {""}}, {SessionOrder::events, "events"}});
+  return names;
+}
+
+struct Query : CallsQuery {
+  SessionState state = SessionState::all;
+  SessionOrder sort = SessionOrder::recent;
+
+  static const record::Table& table() {
+    static const auto table = [] {
+      std::vector<record::Field> fields = CallsQuery::table().fields();
+      fields.push_back(record::defaulted<&Query::state>("state"));
+      fields.push_back(record::defaulted<&Query::sort>("sort"));
+      return record::Table::of<Query>("ProjectQuery", std::move(fields));
+    }();
+    return table;
+  }
+};
+
+constexpr std::int64_t most_sessions = 50, most_messages = 10;
+constexpr std::size_t recent_pages = 20, pages_of_a_folder = 5;
+
+// What the server keeps for itself, in contrast to what agents and people wrote to be read.
+bool is_system_page(std::string_view path) {
+  if (path.starts_with('_')) return !path.starts_with("_rules/");
+  return path.starts_with("sessions/") || path == "index.md" ||
+         (path.starts_with("log-") && path.find('/') == path.npos);
+}
+
+struct Found {
+  std::optional<ResolvedScope> project;
+  projects::Summary summary;
+  std::vector<pages::Heading> pages;
+  std::map<std::string, AgentKind> writers;  // of the recent pages, by path
+  std::vector<sessions::Entry> sessions;
+  std::vector<usage::AgentUsage> agents;
+  usage::Report calls;
+  json::Array messages;  // that wait for its agents, the oldest first
+  std::uint64_t message_count = 0;
+};
+
+// The agent whose session led to the page.
+std::optional<AgentKind> writer_of(db::Connection& db, const Scope& project, std::string_view path,
+                                   const OwnerVisibility& viewer) {
+  for (const page_evidence::Origin& origin : page_evidence::of_page(db, project, path, viewer))
+    if (const auto session = origin.session ? sessions::find(db, *origin.session) : std::nullopt)
+      return session->agent;
+  return std::nullopt;
+}
+
+// Those for people, the latest first.
+std::vector<pages::Heading> latest(const std::vector<pages::Heading>& all) {
+  std::vector<pages::Heading> pages;
+  std::ranges::copy_if(all, std::back_inserter(pages), [](const pages::Heading& page) { return !is_system_page(page.path); });
+  std::ranges::stable_sort(pages, std::ranges::greater(), &pages::Heading::updated_at);
+  if (pages.size() > recent_pages) pages.resize(recent_pages);
+  return pages;
+}
+
+json::Object message_row(db::Connection& db, const Visit& visit, const messages::Message& message) {
+  constexpr std::size_t longest_preview = 160;
+  return {{"title", message.subject.value_or(visit.text("web-inbox-untitled"))},
+          {"from", visit.named_project(db, message.from_project_id, message.from)},
+          {"nature", message.nature == messages::Nature::unknown ? "" : record::name(message.nature)},
+          {"preview", std::string(first_characters(text::collapse_white_space(message.body), longest_preview))},
+          {"created", visit.time(parse_rfc3339(message.created_at).value_or(0))}};
+}
+
+Found look(db::Connection& db, const Visit& visit, const Query& query) {
+  Found found{.project = visit.project(db)};
+  const Scope& project = found.project->ids;
+  const OwnerVisibility& viewer = visit.reader.sessions;
+  const auto summaries =
+      projects::list(db, visit.reader, now_micros(), found.project->workspace, found.project->project);
+  if (!summaries.empty()) found.summary = summaries.front();
+  found.pages = pages::headings(db, project, visit.reader);
+  for (const pages::Heading& page : latest(found.pages))
+    if (const auto writer = writer_of(db, project, page.path, viewer)) found.writers[page.path] = *writer;
+  found.sessions = sessions::list(db, project, viewer,
+                                  {.state = query.state == SessionState::open ? sessions::State::open : sessions::State::any,
+                                   .is_busiest_first = query.sort == SessionOrder::events},
+                                  most_sessions);
+  found.agents = usage::by_agent(db, project, viewer);
+  found.calls = usage::report(db, project, viewer, {}, query.filter());
+  for (const messages::Message& message : messages::list(db, project, messages::Box::inbox, most_messages))
+    found.messages.push_back(message_row(db, visit, message));
+  found.message_count = messages::count(db, project, messages::State::pending);
+  return found;
+}
+
+// --- As the template shows it --------------------------------------------------------------------
+
+json::Array folders(const ResolvedScope& project, const std::vector<pages::Heading>& pages, bool of_system) {
+  std::map<std::string, std::vector<const pages::Heading*>> by_name;
+  for (const pages::Heading& page : pages)
+    if (is_system_page(page.path) == of_system)
+      by_name[page.path.substr(0, std::min(page.path.rfind('/'), page.path.size()))].push_back(&page);
+  json::Array folders;
+  for (auto& [name, inside] : by_name) {
+    const bool is_top = inside.front()->path == name;
+    std::ranges::stable_sort(inside, std::ranges::greater(), &pages::Heading::updated_at);
+    json::Array links;
+    for (const pages::Heading* page : inside) {
+      if (!is_top && links.size() == pages_of_a_folder) break;
+      links.push_back({{"link", page_link(project.workspace, project.project, page->path)}, {"title", page->title}});
+    }
+    const bool is_cut = links.size() < inside.size();
+    folders.push_back({{"name", is_top ? "" : name},
+                       {"count", inside.size()},
+                       {"pages", std::move(links)},
+                       {"all_link", is_cut ? page_link(project.workspace, project.project, name) + "/" : ""}});
+  }
+  return folders;
+}
+
+json::Array recent(const Visit& visit, const Found& found) {
+  json::Array rows;
+  for (const pages::Heading& page : latest(found.pages)) {
+    const auto writer = found.writers.find(page.path);
+    rows.push_back({{"link", page_link(found.project->workspace, found.project->project, page.path)},
+                    {"title", page.title},
+                    {"kind", page.kind},
+                    {"path", page.path},
+                    {"agent", writer == found.writers.end() ? "" : label_of(writer->second)},
+                    {"updated", visit.time(page.updated_at)}});
+  }
+  return rows;
+}
+
+}  // namespace
+
+http::Response project_page(const Visit& visit) {
+  const auto query = visit.query<Query>();
+  Found found = visit.site.store.read([&](db::Connection& db) { return look(db, visit, query); });
+  const ResolvedScope& project = *found.project;
+  const std::string here = project_link(project.workspace, project.project);
+
+  json::Array agents;
+  usage::Tokens total;
+  bool is_reported = false;
+  for (const usage::AgentUsage& agent : found.agents) {
+    agents.push_back(agent_card(agent, project));
+    total.input += agent.tokens.input;
+    total.output += agent.tokens.output;
+    is_reported |= agent.reporting_sessions > 0;
+  }
+  const projects::Summary& summary = found.summary;
+  return visit.show(
+      {.title = fmt::format("{}/{}", project.workspace, project.project),
+       .entry = "projects",
+       .workspace = project.workspace,
+       .project = project.project},
+      "web/templates/project.html",
+      {{"workspace", project.workspace},
+       {"project", project.project},
+       {"link", here},
+       {"inbox_link", with_query("inbox", {{"workspace", project.workspace}, {"project", project.project}})},
+       {"page_count", summary.page_count},
+       {"session_count", summary.session_count},
+       {"event_count", summary.observation_count},
+       {"open_count", summary.open_session_count},
+       {"tokens", is_reported ? fmt::format("{} / {}", compact_count(total.input), compact_count(total.output)) : "—"},
+       {"last_activity", summary.last_activity ? visit.localizer.relative_time(*summary.last_activity) : ""},
+       {"agents", std::move(agents)},
+       {"has_all_messages", found.messages.size() == found.message_count},
+       {"messages", std::move(found.messages)},
+       {"message_count", found.message_count},
+       {"usage", usage_panel(visit, project, found.calls, query, here + "?tab=tokens",
+                             {{{"name", "tab"}, {"value", "tokens"}}})},
+       {"sessions", session_rows(visit, project, found.sessions)},
+       {"folders", folders(project, found.pages, false)},
+       {"system_folders", folders(project, found.pages, true)},
+       {"recent", recent(visit, found)}});
+}
+
+}  // namespace orvane::web

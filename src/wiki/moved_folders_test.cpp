@@ -1,0 +1,106 @@
+#include "wiki/moved_folders.h"
+
+#include <gtest/gtest.h>
+
+#include "wiki/lost_projects.h"
+#include "wiki/manifests.h"
+#include "wiki/reconciliation.h"
+#include "wiki/relocation.h"
+#include "wiki/test_wiki.h"
+
+namespace orvane::wiki {
+namespace {
+
+namespace fs = std::filesystem;
+
+struct MovedFoldersTest : testing::Test, TestWiki {
+  projects::Project present() {
+    return store.read([&](db::Connection& db) { return *projects::get(db, project.project); });
+  }
+  fs::path folder(const Scope& scope) { return wiki.files().root() / page_file(scope.workspace, scope.project); }
+  // As `git pull` brings it from another machine.
+  void arrive(const Scope& from, const projects::Project& as) {
+    fs::create_directories(folder(as.scope).parent_path());
+    fs::rename(folder(from), folder(as.scope));
+    Manifests(wiki.files()).write(as);
+  }
+  std::string body(const Scope& scope, std::string_view path) {
+    const auto page = store.read([&](db::Connection& db) { return pages::latest(db, scope, path); });
+    return page ? page->body : "none";
+  }
+};
+
+TEST_F(MovedFoldersTest, AProjectFollowsWhatAnotherMachineDidWithIt) {
+  write("a.md", "text");
+  projects::Project there = present();
+  there.name = "tools";
+  Manifests(wiki.files()).write(there);
+  EXPECT_EQ(take_in_lost_projects(wiki), 1);
+  EXPECT_EQ(present().name, "tools");
+
+  // To a workspace that is not known here, and back.
+  const Scope home = project;
+  there.scope.workspace = Uuid::generate();
+  there.workspace_name = "client";
+  there.name = "gear";
+  arrive(home, there);
+  EXPECT_EQ(take_in_lost_projects(wiki), 1);
+  EXPECT_EQ(present().name, "gear");
+  EXPECT_EQ(present().scope, there.scope);
+  EXPECT_EQ(present().workspace_name, "client");
+  EXPECT_EQ(body(there.scope, "a.md"), "text");
+  there.scope = home;
+  there.workspace_name = "default";
+  arrive(present().scope, there);
+  EXPECT_EQ(take_in_lost_projects(wiki), 1);
+  EXPECT_EQ(present().scope, home);
+  EXPECT_EQ(take_in_lost_projects(wiki), 0);
+}
+
+TEST_F(MovedFoldersTest, AWorkspaceOfThatNameStandsInTheWayWhileItHasProjects) {
+  write("a.md", "text");
+  projects::Project there = present();
+  there.scope.workspace = Uuid::generate();
+  there.workspace_name = "client";
+  const Scope other = add_project("other");
+  const auto other_project = [&](db::Connection& db) { return *projects::get(db, other.project); };
+  move_project(wiki, store.read(other_project), "client", {}, Doing::really);
+  arrive(project, there);
+  EXPECT_THROW(settle_folder(wiki, there.scope), StoreError);
+  EXPECT_EQ(present().scope, project);
+  move_project(wiki, store.read(other_project), "default", {}, Doing::really);
+  EXPECT_TRUE(settle_folder(wiki, there.scope));
+  EXPECT_EQ(present().scope, there.scope);
+}
+
+TEST_F(MovedFoldersTest, WhatAnEditorSavesWhereAProjectWasGetsToWhereItIs) {
+  write("a.md", "text");
+  const Scope former = project;
+  move_project(wiki, present(), "client", {}, Doing::really);
+  edit("new.md", "written late");
+  edit("a.md", "changed late");
+  EXPECT_TRUE(settle_folder(wiki, former));
+  Reconciliation(wiki, false).run();
+  const Scope now = present().scope;
+  EXPECT_NE(now, former);
+  EXPECT_EQ(body(now, "new.md"), "written late");
+  EXPECT_EQ(body(now, "a.md"), "text");
+  EXPECT_EQ(body(now, "recovered/a.md"), "changed late");
+  EXPECT_FALSE(fs::exists(folder(former)));
+}
+
+TEST_F(MovedFoldersTest, ACopyOfAFolderMovesNothing) {
+  write("a.md", "text");
+  const Scope copy{Uuid::generate(), project.project};
+  fs::create_directories(folder(copy).parent_path());
+  fs::copy(folder(project), folder(copy), fs::copy_options::recursive);
+  projects::Project there = present();
+  there.scope = copy;
+  there.workspace_name = "copies";
+  Manifests(wiki.files()).write(there);
+  EXPECT_FALSE(settle_folder(wiki, copy));
+  EXPECT_EQ(present().scope, project);
+}
+
+}  // namespace
+}  // namespace orvane::wiki

@@ -1,0 +1,269 @@
+"""`orvane run`: whichever agent comes next, it knows where the last one has stopped."""
+
+import contextlib
+import json
+import os
+import pathlib
+import pty
+import signal
+import sqlite3
+import subprocess
+import sys
+import unittest
+import uuid
+
+import harness
+
+# An agent as orvane sees one: hooks that it runs, a transcript that it writes, a screen, a status. A prompt beginning with "!" is a
+# command for it; "/clear" goes on in a new session.
+AGENT = '''#!{python}
+import json, os, subprocess, sys, uuid
+arguments = sys.argv[1:]
+if "--version" in arguments:
+    sys.exit(print("1.2.3") or 0)
+session = arguments[arguments.index("--resume") + 1] if "--resume" in arguments else str(uuid.uuid4())
+prompts = arguments[arguments.index("-p") + 1:] if "-p" in arguments else []
+
+def hook(event, **payload):
+    payload = json.dumps({{"session_id": session, "cwd": os.getcwd(), **payload}})
+    return subprocess.run([{program!r}, "hook", "--event", event, "--agent", "claude-code"], input=payload, capture_output=True,
+                          text=True, check=True).stdout
+
+def record(kind, text):
+    path = os.path.expanduser(f"~/.claude/projects/-shop/{{session}}.jsonl")
+    os.makedirs(os.path.dirname(path), exist_ok=True)
+    with open(path, "a") as file:
+        file.write(json.dumps({{"type": kind, "uuid": str(uuid.uuid4()), "timestamp": {time}, "cwd": os.getcwd(),
+                                "sessionId": session, "message": {{"role": kind, "content": text}}}}) + "\\n")
+
+print("told:", hook("session-start", source="resume" if "--resume" in arguments else "startup"))
+for prompt in prompts:
+    if prompt == "/clear":
+        hook("session-end", reason="clear")
+        session = str(uuid.uuid4())
+        hook("session-start", source="clear")
+        continue
+    if prompt.startswith("!"):
+        subprocess.run(prompt[1:], shell=True)
+        continue
+    record("user", prompt)
+    record("assistant", "Answer to " + prompt)
+hook("session-end", reason="exit")
+sys.exit(3 if prompts else 0)
+'''
+TIME = '__import__("datetime").datetime.now(__import__("datetime").timezone.utc).isoformat().replace("+00:00", "Z")'
+
+
+class RunTest(harness.TestCase):
+    def setUp(self):
+        super().setUp()
+        self.shop = pathlib.Path(self.directory) / "shop"
+        self.shop.mkdir()
+        agent = pathlib.Path(self.directory) / "bin" / "claude"
+        agent.parent.mkdir()
+        agent.write_text(AGENT.format(python=sys.executable, program=harness.PROGRAM, time=TIME))
+        agent.chmod(0o755)
+        self.server = self.start_server()
+
+    def environment(self, **variables):
+        environment = harness.environment(self.directory, ORVANE_DATA_DIR=self.server.data_dir, ORVANE_SERVER_URL=self.server.url,
+                                          **{"ORVANE_RUN_AUTOWIRE": "false", **variables})
+        environment["PATH"] = os.path.join(self.directory, "bin") + ":" + environment["PATH"]
+        return environment
+
+    def orvane(self, *words, status=0, **variables):
+        run = subprocess.run([harness.PROGRAM, *words], stdin=subprocess.DEVNULL, capture_output=True, text=True, timeout=60,
+                             cwd=self.shop, env=self.environment(**variables))
+        self.assertEqual(run.returncode, status, run.stdout + run.stderr)
+        return run
+
+    def claude(self, *prompts, options=(), status=3):
+        """Returns what the agent was told."""
+        return self.orvane("run", *options, "claude", "-p", *prompts, status=status).stdout
+
+    def workstreams(self):
+        return json.loads(self.orvane("workstreams", "--json").stdout)
+
+    def said(self, workstream):
+        events = json.loads(self.orvane("workstream-search", "--json", "--workstream-id", workstream).stdout)
+        return [event["content"] for event in reversed(events) if event["kind"] == "message"]
+
+    def test_the_next_conversation_knows_the_last_one(self):
+        self.assertNotIn("managed workstream", self.claude("Where is the cache?"))
+        told = self.claude("And now?", options=["--fresh"])
+        self.assertIn("### claude-code · user · event 1\\nWhere is the cache?", told)
+        self.assertIn("Answer to Where is the cache?", told)
+        self.assertNotIn("pending handoff", told)  # which would tell the same
+        [workstream] = self.workstreams()
+        self.assertEqual((workstream["name"], workstream["linked_harnesses"]), ("default", ["claude-code"]))
+        self.assertEqual(self.said(workstream["workstream_id"]),
+                         ["Where is the cache?", "Answer to Where is the cache?", "And now?", "Answer to And now?"])
+        # Resumed, it hears nothing of what it said itself, and nothing is kept twice.
+        self.assertNotIn("And now?", self.claude("Third."))
+        self.assertEqual(len(self.said(workstream["workstream_id"])), 6)
+
+    def test_a_conversation_is_followed_and_no_other(self):
+        self.claude("First.", "/clear", "Second.", '!claude -p "Of a helper."')
+        [workstream] = self.workstreams()
+        self.assertEqual(self.said(workstream["workstream_id"]), ["First.", "Answer to First.", "Second.", "Answer to Second."])
+
+    def test_nothing_is_lost_without_the_server(self):
+        self.claude("One.", f"!kill -9 {self.server.process.pid}", "Two.")
+        self.server.process.wait(10)
+        self.claude("Three.", options=["--fresh"])
+        self.orvane("run", "--require-server", "claude", "-p", "No.", status=1)
+        self.server = self.start_server(port=self.server.port)
+        self.assertIn("2 conversation(s) of `orvane run` are not in the memory yet", self.orvane("status").stdout)
+        self.assertIn('"saved": 2', self.orvane("recover", "--json").stdout)
+        [workstream] = self.workstreams()
+        self.assertEqual([text for text in self.said(workstream["workstream_id"]) if not text.startswith("Answer")],
+                         ["One.", "Two.", "Three."])
+
+    def test_a_launcher_that_was_killed_has_its_work_saved_by_the_next(self):
+        self.claude("One.", "!kill -9 $(ps -o ppid= -p $PPID)", status=-signal.SIGKILL)
+        refusal = self.orvane("run", "claude", "-p", "Two.", status=3)
+        self.assertEqual(refusal.stderr, "")
+        [workstream] = self.workstreams()
+        self.assertIn("One.", self.said(workstream["workstream_id"]))
+
+    def test_one_agent_at_a_time(self):
+        program = harness.PROGRAM
+        told = self.claude(f"!{program} run claude -p Other. 2>&1; {program} run --new second claude -p Other. >/dev/null")
+        self.assertIn("workstream is already active: owned by", told)
+        self.assertEqual({each["name"] for each in self.workstreams()}, {"default", "second"})
+        self.orvane("rename-workstream", "--from", "second", "--to", "cache")
+        self.assertIn("already taken", self.orvane("rename-workstream", "--from", "cache", "--to", "default", status=1).stderr)
+        self.claude("Go on.", options=["--workstream", "cache"])
+        self.assertEqual(self.workstreams()[0]["name"], "cache")
+
+    def test_what_opens_no_session_opens_no_run(self):
+        self.assertEqual(self.orvane("run", "claude", "--version").stdout, "1.2.3\n")
+        self.assertEqual(self.workstreams(), [])
+        self.assertIn("expected one of: claude, codex", self.orvane("run", "clod", status=1).stderr)
+
+    def test_an_agent_is_connected_once(self):
+        settings = pathlib.Path(self.directory) / ".claude/settings.json"
+        connects = {"ORVANE_RUN_AUTOWIRE": "true", "ORVANE_AUTH_TOKEN": "of-its-user"}
+        run = self.orvane("run", "claude", "-p", "Hello.", status=3, **connects)
+        self.assertTrue(run.stdout.startswith("told:"))
+        self.assertIn("connected Claude Code", run.stderr)
+        self.assertIn("hook --event session-start", settings.read_text())
+        self.assertNotIn("of-its-user", settings.read_text())
+        settings.unlink()
+        self.assertEqual(self.orvane("run", "claude", "-p", "Hello.", status=3, **connects).stderr, "")
+        self.assertFalse(settings.exists())
+
+    def test_a_checkout_that_is_not_recorded_has_no_runs(self):
+        self.orvane("install-hooks", "--agent", "codex", "--capture-mode", "allowlist", "--apply")
+        self.assertEqual(self.claude("Hello."), "told: {}\n\n")
+        self.assertEqual(self.workstreams(), [])
+        (self.shop / ".orvane.toml").write_text('project = "shop"\n')
+        self.claude("Hello.")
+        self.assertEqual(len(self.workstreams()), 1)
+
+    def test_an_agent_runs_in_a_sandbox(self):
+        self.assertIn("refusing to run unjailed", self.orvane("run", "--jail", "claude", status=1).stderr)
+        box = pathlib.Path(self.directory) / "bin" / "boxkeep"
+        box.write_text('#!/bin/sh\n[ "$1" = --help ] && exec echo "--ssh --aws/--gpu --map --rw-map"\necho "box: $*"\n'
+                       'while [ "$1" != -- ]; do shift; done\nshift\nexec "$@"\n')
+        box.chmod(0o755)
+        (pathlib.Path(self.directory) / ".aws").mkdir()
+        run = self.orvane("run", "--jail=gpu", "--jail-map", "/usr/share", "claude", "-p", "Hello.", status=3).stdout
+        self.assertRegex(run, r"^box: --network --agent-state .*--env ORVANE_JAILED --no-aws --gpu --map /usr/share -- \S+ run --jail=gpu")
+        self.assertIn("told:", run)
+        self.assertIn("--env ORVANE_JAILED --aws --", self.orvane("run", "--jail", "claude").stdout)
+        for words, reason in ((["--jail=docker"], "does not support --docker"), (["--jail=x"], "unknown toggle `x`"),
+                              (["--jail", "--jail-map", self.directory], "it holds your home"),
+                              (["--jail", "--jail-rw-map", self.directory + "/.aws"], "lies among them")):
+            self.assertIn(reason, self.orvane("run", *words, "claude", status=1).stderr)
+
+    def test_the_last_agent_is_the_usual_one(self):
+        self.assertIn("no session of an agent was found", self.orvane("run", status=1).stderr)
+        self.claude("Hello.")
+        self.assertIn("told:", self.orvane("run").stdout)
+
+    def talk(self, directory, words, *dialogue):
+        """Answers each question of a command on a terminal."""
+        process, terminal = pty.fork()
+        if process == 0:
+            os.chdir(directory)
+            os.execve(harness.PROGRAM, [harness.PROGRAM, *words], self.environment())
+        for question, answer in dialogue:
+            seen = b""
+            while question not in seen:
+                seen += os.read(terminal, 65536)
+            os.write(terminal, answer)
+        with contextlib.suppress(OSError):  # so a terminal ends
+            while os.read(terminal, 65536):
+                pass
+        self.assertEqual(os.waitpid(process, 0)[1], 0)
+
+    def test_on_a_terminal_the_work_goes_on(self):
+        self.talk(self.shop, ["run", "claude"], (b"Select [q]:", b"9\n"), (b"Choose a listed number", b"r\n"),
+                  (b"Select [q]:", b"q\n"))
+
+    def test_earlier_conversations_can_be_taken_in(self):
+        subprocess.run(["claude", "-p", "Before orvane run."], cwd=self.shop, env=self.environment(), check=False, capture_output=True)
+        [transcript] = (pathlib.Path(self.directory) / ".claude/projects/-shop").iterdir()
+        self.talk(self.shop, ["run", "claude"], (b"1) " + transcript.stem.encode(), b"7\n"), (b"Enter 0 through 1.", b"\n"),
+                  (b"exited successfully", b"\n"))
+        self.assertEqual(self.said(self.workstreams()[0]["workstream_id"])[0], "Before orvane run.")
+
+    def test_work_is_found_from_anywhere(self):
+        self.assertIn("no workstream to go on with", self.orvane("continue", status=1).stderr)
+        self.claude("First.")
+        self.claude("Second.", options=["--new", "cache"])
+        self.talk("/", ["continue"], (b"continuing workstream 'cache' of default/shop", b""), (b"Select [q]:", b"\n"))
+        self.talk("/", ["resume", "--all", "--search", "DEF"], (b"1) default  default/shop", b"2\n"),
+                  (b"Choose a listed number", b"1 claude\n"), (b"in workstream 'default'", b"\n"))
+        self.assertEqual(self.workstreams()[0]["name"], "default")
+
+    def test_a_project_can_be_picked_or_begun(self):
+        (self.shop / ".git").mkdir()
+        self.claude("Hello.")
+        [project] = json.loads(self.orvane("show", "--json").stdout)["projects"]
+        self.assertEqual((project["path"], project["source"]), (str(self.shop), "registry"))
+        self.talk(self.directory, ["show"], (b"2) + New project", b"2\n"), (b"New project name", b"Api\n"),
+                  (b"use lowercase letters", b"shop\n"), (b"shop already exists here", b"api\n"), (b"1) claude", b"1\n"),
+                  (b"told:", b""), (b"Select [q]:", b"\n"))
+        api = pathlib.Path(self.directory) / "api"
+        self.assertIn('project = "api"', (api / ".orvane.toml").read_text())
+        self.assertIn("orvane:start", (api / "CLAUDE.md").read_text())
+
+    def test_people_in_containers_keep_their_work_apart(self):
+        """Their checkouts have the same path."""
+        self.server = self.start_server(data="team", ORVANE_AUTH_TOKEN="root-token", ORVANE_AUTH__TOKEN_PEPPER="pepper")
+        keys = {}
+        for person in "anna", "ben":
+            with sqlite3.connect(os.path.join(self.server.data_dir, "db", "memory.sqlite")) as db:
+                db.execute("INSERT INTO users (id, username, created_at) VALUES (?, ?, 1)", (uuid.uuid4().bytes, person))
+            _, _, issued = self.server.request("POST", "/admin/api-credentials", {"username": person, "label": "test"},
+                                               {"authorization": "Bearer root-token"})
+            keys[person] = {"ORVANE_AUTH_TOKEN": issued["token"]}
+
+        def run(person, *words):
+            return self.orvane("run", "--fresh", "claude", "-p", *words, status=3, **keys[person]).stdout
+
+        run("anna", "Of Anna.")
+        self.assertNotIn("Of Anna.", run("ben", "Of Ben."))
+        told = run("anna", "More.")
+        self.assertIn("Of Anna.", told)
+        self.assertNotIn("Of Ben.", told)
+        [workstream] = json.loads(self.orvane("workstreams", "--json", **keys["anna"]).stdout)
+        search = ("workstream-search", "--json", "--workstream-id", workstream["workstream_id"])
+        self.assertIn("Of Anna.", self.orvane(*search, **keys["anna"]).stdout)
+        self.assertEqual(json.loads(self.orvane(*search, **keys["ben"]).stdout), [])
+
+    def test_forgotten_sessions_stay_forgotten(self):
+        self.claude("A secret.")
+        [workstream] = self.workstreams()
+        [transcript] = (pathlib.Path(self.directory) / ".claude/projects/-shop").iterdir()
+        self.wait_until(lambda: not harness.waiting_events(self.server.data_dir))
+        self.orvane("purge-session", "--session-id", transcript.stem, "--workspace", "default", "--project", "shop", "--confirm")
+        self.assertEqual(self.said(workstream["workstream_id"]), [])
+        self.claude("More.")
+        self.assertNotIn("A secret.", self.said(workstream["workstream_id"]))
+
+
+if __name__ == "__main__":
+    unittest.main()
