@@ -177,9 +177,13 @@ class Setup {
         const Url endpoint = mcp_endpoint(target.url());
         mcp::Client client(endpoint, {}, say_who_asks(target.credential));
         orvane::cli::connect(client, endpoint, "connecting to", target.credential, invocation_.localizer);
-        const json::Object status = client.request("tools/call", {{"name", "memory_status"}});
-        const json::Value* is_error = status.if_contains("isError");
-        if (is_error && *is_error == true) throw std::runtime_error(json::write(status));
+        // Of all projects: who calls from nowhere in particular can't say which one is meant.
+        const json::Object found = client.request(
+            "tools/call",
+            {{"name", "memory_query"},
+             {"arguments", {{"query", "setup"}, {"global", true}, {"limit", 1}}}});
+        const json::Value* is_error = found.if_contains("isError");
+        if (is_error && *is_error == true) throw std::runtime_error(json::write(found));
         invocation_.say("cli-setup-server-works", {{"url", diagnosis.server}});
       });
     }

@@ -15,6 +15,7 @@
 #include "cli/server/client.h"
 #include "cli/server/serve_lock.h"
 #include "cli/settings/config.h"
+#include "core/data_directory.h"
 
 namespace orvane::cli {
 namespace {
@@ -141,12 +142,14 @@ void SetupPlan::print(const Invocation& invocation) const {
 
 SetupPlan plan_setup(const SetupChoice& choice, const Invocation& invocation) {
   const Config& config = invocation.config;
+  // Hooks make the directory, too.
+  const bool has_memory = fs::exists(config.data_dir / data_directory::database / "memory.sqlite");
   SetupPlan plan{.data_dir = config.data_dir,
                  .config_file = config.file,
-                 .is_new = !fs::exists(config.data_dir),
+                 .is_new = !has_memory && !fs::exists(config.file),
                  .agents = plan_agents(choice, invocation.env)};
   // A second, empty memory would only hide the first one.
-  const auto other = plan.is_new ? other_data(invocation) : std::nullopt;
+  const auto other = has_memory ? std::nullopt : other_data(invocation);
   if (other)
     throw ConfigError("{}", invocation.localizer.text(
                                 "cli-setup-other-data",

@@ -26,7 +26,7 @@ struct PlannedAgent {
 struct SetupPlan {
   std::filesystem::path data_dir;
   std::filesystem::path config_file;
-  bool is_new = false;  // there is no data directory yet
+  bool is_new = false;  // there is neither a configuration nor a memory yet
 
   struct Service {
     UserService manager;
