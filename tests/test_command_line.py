@@ -44,6 +44,7 @@ class CommandLineTest(harness.TestCase):
                 self.assertEqual(result.stderr.splitlines()[0], message)
         misspelt = self.run_program("server", "lst").stderr
         self.assertIn("\nDid you mean `list`?\n\nRun 'orvane server --help' for more information.\n", misspelt)
+        self.assertIn("Did you mean `auth login`?", self.run_program("login").stderr)
         variable = self.run_program("serve", ORVANE_ENABLE_SESSION_MANAGEMENT="1").stderr
         self.assertIn("ORVANE_ENABLE_SESSION_MANAGEMENT; 1; provided string was not `true` or `false`", variable)
 

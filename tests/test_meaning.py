@@ -43,11 +43,14 @@ class MeaningTest(harness.TestCase):
             "workspace": "default", "project": "scratch", "path": path, "title": path, "body": body})
         self.assertEqual(status, 200, answer)
 
-    def first(self, question):
+    def call(self, tool, question):
         call = {"jsonrpc": "2.0", "id": 1, "method": "tools/call",
-                "params": {"name": "memory_query", "arguments": {"query": question}}}
-        answer = json.loads(self.server.request("POST", "/mcp", call)[2]["result"]["content"][0]["text"])
-        return answer["hits"][0]["path"] if answer["hits"] else None
+                "params": {"name": tool, "arguments": {"query": question}}}
+        return json.loads(self.server.request("POST", "/mcp", call)[2]["result"]["content"][0]["text"])
+
+    def first(self, question):
+        hits = self.call("memory_query", question)["hits"]
+        return hits[0]["path"] if hits else None
 
     def test_questions_without_a_common_word_find_their_page(self):
         service = EmbeddingService()
@@ -64,6 +67,9 @@ class MeaningTest(harness.TestCase):
 
         search = "/admin/search?workspace=default&project=scratch&limit=10&q=who+has+bread"
         self.assertEqual(self.server.request("GET", search)[2][0]["path"], "notes/kitchen.md")
+        read = "/admin/read-page?workspace=default&project=scratch&q=who+has+bread"
+        self.assertEqual(self.server.request("GET", read)[2]["path"], "notes/kitchen.md")
+        self.assertEqual(self.call("memory_read_page", "who has bread")["path"], "notes/kitchen.md")
 
         def embed(*words):
             return self.run_program("embed", "--workspace", "default", "--project", "scratch", *words,

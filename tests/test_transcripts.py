@@ -97,9 +97,13 @@ class TranscriptTest(harness.TestCase):
         copied = claude_session(self.shop, fork)
         self.write(f".claude/projects/-shop/{fork}.jsonl",
                    copied + claude_session(self.shop, fork, "And the logs?", "2026-12-02T10:00:"), days_ago=0.5)
+        # The first one goes on.
+        self.write(f".claude/projects/-shop/{CLAUDE}.jsonl", claude_session(self.shop, CLAUDE) +
+                   claude_session(self.shop, CLAUDE, "Clear it.", "2026-12-03T10:00:"), days_ago=0.2)
         self.backfill(server)
-        self.assertEqual(self.read(server, "SELECT title FROM observations WHERE kind = 'user-prompt' ORDER BY rowid"),
-                         [("Where is the cache?",), ("And the logs?",)])
+        told = self.read(server, "SELECT session_id, title FROM observations WHERE kind = 'user-prompt' ORDER BY created_at")
+        self.assertEqual([(str(uuid.UUID(bytes=session)), title) for session, title in told],
+                         [(CLAUDE, "Where is the cache?"), (fork, "And the logs?"), (CLAUDE, "Clear it.")])
 
     def test_agents_say_in_their_own_way_where_they_worked(self):
         server = self.start_server()

@@ -1,9 +1,9 @@
 #include "admin/read_page.h"
 
 #include "core/page_path.h"
+#include "knowledge/ranked_search.h"
 #include "knowledge/recall_notes.h"
 #include "store/pages/pages.h"
-#include "store/search/page_search.h"
 #include "wiki/files.h"
 #include "wiki/page_reading.h"
 
@@ -14,10 +14,8 @@ std::string found_path(const Scope& project, const std::string& query, const Con
   // People also type the paths that lists show.
   if (context.store.read([&](db::Connection& db) { return pages::latest_id(db, project, query); }))
     return query;
-  const PageResults found = context.store.read([&](db::Connection& db) {
-    return page_search::in_projects(db, {project}, {.text = query, .limit = 1},
-                                    Reader::everything(), context.config);
-  });
+  const knowledge::Ranker ranker{context.store, context.config, context.meaning, context.reranking};
+  const PageResults found = ranker.search({project}, {.text = query, .limit = 1}, Reader::everything());
   if (found.hits.empty()) throw Refusal(404, "no pages found for query " + query);
   return found.hits.front().path;
 }

@@ -149,9 +149,9 @@ bool is_quoted(std::string_view line, CodeFence& fence) {
 // himself.
 std::optional<std::size_t> begin_of_others_words(std::string_view text) {
   static const re2::RE2 leads_up(
-      R"((?i)(?:(\S+) (?:says?|said|writes?|wrote|reads|diz|disse|escreveu)|like this|as follows)"
-      R"(|^\W*(?:please )?(?:translate|summari[sz]e|proofread|rewrite|reword|rephrase|traduz\w*|resum\w*|reescrev\w*)\b[^:]*)"
-      R"():(?:\s|$))");
+      R"re((?i)(?:(\S+) (?:says?|said|writes?|wrote|reads|diz|disse|escreveu)|)re"
+      R"re(^\W*(?:please )?(?:translate|summari[sz]e|proofread|rewrite|reword|rephrase|traduz\w*|resum\w*|reescrev\w*)\b[^:]*))re"
+      R"re(:(?:\s|$))re");
   re2::StringPiece found[2];
   if (!leads_up.Match(text, 0, text.size(), re2::RE2::UNANCHORED, found, 2)) return std::nullopt;
   const std::string speaker = text::lower(found[1]);

@@ -59,7 +59,9 @@ Scope find_place(db::Connection& db, projects::Project lost, AccessMode mode) {
   return lost.scope;
 }
 
-bool take_in(Wiki& wiki, const Scope& scope, Namesakes namesakes) {
+}  // namespace
+
+bool take_in_lost_project(Wiki& wiki, const Scope& scope, Namesakes namesakes) {
   if (settle_folder(wiki, scope)) return true;
   Store& store = wiki.store();
   Files& files = wiki.files();
@@ -84,15 +86,13 @@ bool take_in(Wiki& wiki, const Scope& scope, Namesakes namesakes) {
   return true;
 }
 
-}  // namespace
-
 int take_in_lost_projects(Wiki& wiki, Namesakes namesakes) {
   const Files& files = wiki.files();
   int taken = 0;
   for (const Uuid& workspace : ids_in(files.root())) {
     for (const Uuid& project : ids_in(files.root() / workspace.text())) {
       try {
-        taken += take_in(wiki, {workspace, project}, namesakes);
+        taken += take_in_lost_project(wiki, {workspace, project}, namesakes);
       } catch (const std::exception& error) {
         log_wiki.warn("a project that only its files know could not be taken in",
                       {{"directory", page_file(workspace, project)}, {"error", error.what()}});

@@ -15,5 +15,7 @@ namespace orvane::wiki {
 // Returns how many it took in. Those that make no sense are logged and left as they are.
 enum class Namesakes { get_the_pages, wait };
 int take_in_lost_projects(Wiki& wiki, Namesakes namesakes = Namesakes::get_the_pages);
+// The one whose directory this is. Returns whether it was lost, and can be read now.
+bool take_in_lost_project(Wiki& wiki, const Scope& scope, Namesakes namesakes);
 
 }  // namespace orvane::wiki

@@ -4,6 +4,7 @@
 
 #include "base/log.h"
 #include "store/care/project_changes.h"
+#include "store/errors.h"
 #include "store/projects/file_moves.h"
 #include "store/projects/successor.h"
 #include "store/projects/workspaces.h"
@@ -30,9 +31,25 @@ bool follow_name(Wiki& wiki, const projects::Project& project, const std::string
   return true;
 }
 
+// Each machine has made a workspace of this name, and nobody knows whether they are one.
+[[noreturn]] void refuse_namesake(const projects::Project& project, const std::string& workspace) {
+  throw StoreError(
+      StoreError::Kind::invalid_state,
+      fmt::format(
+          "{0} has moved to the workspace {1} of another machine, and this one has a {1} of its own. "
+          "It follows with the next start once `orvane move-project` has taken all projects out of "
+          "that one",
+          project.name, workspace));
+}
+
 bool follow_move(Wiki& wiki, const projects::Project& project, const projects::Project& moved) {
   const auto failure = wiki.relocate("follow_moved_project", [&](db::Connection& db) {
     const Uuid& workspace = moved.scope.workspace;
+    if (const auto namesake = workspaces::find(db, moved.workspace_name);
+        namesake && *namesake != workspace) {
+      workspaces::remove_empty(db, *namesake);
+      if (workspaces::name_of(db, *namesake)) refuse_namesake(project, moved.workspace_name);
+    }
     if (!workspaces::name_of(db, workspace)) workspaces::restore(db, {workspace, moved.workspace_name});
     file_moves::add(db, {file_moves::Manner::place, path_of(project.scope), path_of(moved.scope)});
     project_changes::move(db, project, workspace, {});
@@ -60,7 +77,11 @@ bool settle_folder(Wiki& wiki, const Scope& folder) {
   if (project && said) {
     if (project->scope == folder) return said->name != project->name && follow_name(wiki, *project, said->name);
     // Else it is a copy.
-    if (!Manifests::read(wiki.files(), project->scope)) return follow_move(wiki, *project, *said);
+    if (!Manifests::read(wiki.files(), project->scope)) {
+      if (!follow_move(wiki, *project, *said)) return false;
+      settle_folder(wiki, folder);  // it may have another name, too
+      return true;
+    }
   }
   return heir && heir->scope != folder && bring_home(wiki, folder, heir->scope);
 }

@@ -42,8 +42,10 @@ TEST_F(MovedFoldersTest, AProjectFollowsWhatAnotherMachineDidWithIt) {
   const Scope home = project;
   there.scope.workspace = Uuid::generate();
   there.workspace_name = "client";
+  there.name = "gear";
   arrive(home, there);
   EXPECT_EQ(take_in_lost_projects(wiki), 1);
+  EXPECT_EQ(present().name, "gear");
   EXPECT_EQ(present().scope, there.scope);
   EXPECT_EQ(present().workspace_name, "client");
   EXPECT_EQ(body(there.scope, "a.md"), "text");
@@ -53,6 +55,22 @@ TEST_F(MovedFoldersTest, AProjectFollowsWhatAnotherMachineDidWithIt) {
   EXPECT_EQ(take_in_lost_projects(wiki), 1);
   EXPECT_EQ(present().scope, home);
   EXPECT_EQ(take_in_lost_projects(wiki), 0);
+}
+
+TEST_F(MovedFoldersTest, AWorkspaceOfThatNameStandsInTheWayWhileItHasProjects) {
+  write("a.md", "text");
+  projects::Project there = present();
+  there.scope.workspace = Uuid::generate();
+  there.workspace_name = "client";
+  const Scope other = add_project("other");
+  const auto other_project = [&](db::Connection& db) { return *projects::get(db, other.project); };
+  move_project(wiki, store.read(other_project), "client", {}, Doing::really);
+  arrive(project, there);
+  EXPECT_THROW(settle_folder(wiki, there.scope), StoreError);
+  EXPECT_EQ(present().scope, project);
+  move_project(wiki, store.read(other_project), "default", {}, Doing::really);
+  EXPECT_TRUE(settle_folder(wiki, there.scope));
+  EXPECT_EQ(present().scope, there.scope);
 }
 
 TEST_F(MovedFoldersTest, WhatAnEditorSavesWhereAProjectWasGetsToWhereItIs) {

@@ -8,7 +8,6 @@
 #include "base/log.h"
 #include "core/page_path.h"
 #include "wiki/lost_projects.h"
-#include "wiki/moved_folders.h"
 #include "wiki/page_files.h"
 
 namespace orvane::wiki {
@@ -145,8 +144,9 @@ void Watcher::take_in(const WikiFile& page, const std::optional<WikiFile>& moved
     if (wiki_.take_in(page, moved_from, &departures_))
       log_watcher.debug("reindexed via watcher", {{"path", page.path}});
   } catch (const std::exception& error) {
-    // An editor may still save to where a project was.
-    if (settle_folder(wiki_, page.scope))
+    // A git client may bring pages before the rest of their project, and an editor may still save
+    // to where one was.
+    if (take_in_lost_project(wiki_, page.scope, Namesakes::wait))
       next_pass_ = Clock::now();
     else
       wiki_.files().note_fault(file_of(page), describe(error));

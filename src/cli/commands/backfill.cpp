@@ -4,6 +4,7 @@
 #include <chrono>
 
 #include "base/error.h"
+#include "base/file_birth.h"
 #include "base/text.h"
 #include "cli/agents/table.h"
 #include "cli/checkout/checkout.h"
@@ -151,6 +152,10 @@ std::vector<LocalSession> Backfill::sessions() const {
 void Backfill::import(std::vector<LocalSession> sessions, ServerClient& server, const std::string& server_name) {
   ImportOptions options{.invocation = invocation_, .server = server, .server_name = server_name};
   if (args_.workspace || args_.project) options.project = ProjectNames{report_.workspace, report_.project};
+  // Whoever works here next goes on with the last one.
+  const std::string latest = sessions.empty() ? "" : sessions.back().id;
+  // What two conversations have in common belongs to the one from which it was copied, which may have gone on since.
+  std::ranges::stable_sort(sessions, {}, [](const LocalSession& session) { return files::birth(session.file); });
   const bool shows_progress = !args_.quiet && !args_.json && is_terminal(stderr);
   for (std::size_t i = 0; i < sessions.size(); ++i) {
     const LocalSession& session = sessions[i];
@@ -163,8 +168,7 @@ void Backfill::import(std::vector<LocalSession> sessions, ServerClient& server, 
     if (shows_progress)
       invocation_.note("cli-backfill-progress",
                        {{"number", i + 1}, {"all", sessions.size()}, {"agent", agent}, {"session", short_id}});
-    // Whoever works here next goes on with the last one.
-    options.leaves_handoff = i + 1 == sessions.size();
+    options.leaves_handoff = session.id == latest;
     try {
       const ImportedSession imported = import_session(session, options);
       ++report_.imported_sessions;

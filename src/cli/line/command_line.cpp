@@ -41,6 +41,19 @@ bool names(const Argument& argument, std::string_view word) {
          (argument.short_name && word == std::string{'-', argument.short_name});
 }
 
+// What somebody has meant who typed the name of no command: one that looks like it, or `auth login` for `login`.
+std::string meant_command(const CommandPath& path, const std::string& name) {
+  std::vector<std::string> names = {"help"}, members;
+  for (const CommandPath& command : commands_below(path)) {
+    if (command.back()->hides) continue;
+    names.emplace_back(command.back()->name);
+    for (const Command& member : command.back()->members)
+      if (member.name == name) members.push_back(fmt::format("{} {}", names.back(), name));
+  }
+  const std::string similar = misspelt(name, names);
+  return similar.empty() && members.size() == 1 ? members.front() : similar;
+}
+
 // Goes one command deeper.
 void enter(CommandPath& path, const std::string& name) {
   const Command* found = nullptr;
@@ -51,10 +64,7 @@ void enter(CommandPath& path, const std::string& name) {
     if (member != path.back()->members.end()) found = &*member;
   }
   if (!found) {
-    std::vector<std::string> names = {"help"};
-    for (const CommandPath& command : commands_below(path))
-      if (!command.back()->hides) names.emplace_back(command.back()->name);
-    UsageError error("cli-parse-unknown-command", {name}, misspelt(name, names));
+    UsageError error("cli-parse-unknown-command", {name}, meant_command(path, name));
     error.path = path;
     throw error;
   }

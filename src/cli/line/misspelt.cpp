@@ -32,9 +32,9 @@ std::string misspelt(std::string_view word, const std::vector<std::string>& name
   std::string found;
   std::size_t fewest = std::max<std::size_t>(word.size() / 3, 1) + 1;
   for (const std::string& name : names) {
-    // Whoever stops early has made one slip.
+    // Whoever stops early has mistaken nothing.
     const std::size_t count =
-        word.size() > 2 && bare(name).starts_with(word) ? 1 : slips(word, bare(name));
+        word.size() > 2 && bare(name).starts_with(word) ? 0 : slips(word, bare(name));
     if (count >= fewest || count >= word.size()) continue;
     fewest = count;
     found = name;

@@ -5,11 +5,11 @@
 #include "core/clip.h"
 #include "core/page_patch.h"
 #include "core/page_path.h"
+#include "knowledge/ranked_search.h"
 #include "mcp/page_tools.h"
 #include "mcp/tools.h"
 #include "store/pages/pages.h"
 #include "store/pages/related_pages.h"
-#include "store/search/page_search.h"
 #include "store/sessions/sessions.h"
 #include "wiki/page_reading.h"
 
@@ -109,10 +109,8 @@ std::string path_to_read(const ReadPageArgs& args, const PageProject& project,
     return *query;
   PageQuery search{.text = *query, .limit = 1};
   if (project.is_profile) search.filter.path_prefix = "profile/";
-  const PageResults found = context.store.read([&](db::Connection& db) {
-    return page_search::in_projects(db, {project.scope.ids}, search, context.reader(),
-                                    context.config);
-  });
+  const knowledge::Ranker ranker{context.store, context.config, context.meaning, context.reranking};
+  const PageResults found = ranker.search({project.scope.ids}, search, context.reader(), context.stop);
   if (found.hits.empty())
     throw Error(Error::invalid_params, "no pages found for query " + text::quoted(*query));
   return found.hits.front().path;

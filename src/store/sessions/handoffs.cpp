@@ -5,6 +5,7 @@
 #include "base/json.h"
 #include "base/text.h"
 #include "core/directory_path.h"
+#include "core/page_path.h"
 #include "store/clock.h"
 #include "store/people/audit_log.h"
 #include "store/sessions/observations.h"
@@ -232,6 +233,28 @@ Uuid begin(db::Connection& db, const NewHandoff& handoff, Micros now) {
   return id;
 }
 
+namespace {
+
+// The sessions that worked here beside this one: nobody else tells of them, as the latest work takes the place of theirs.
+std::string others_beside(db::Connection& db, const NewHandoff& handoff, Micros until) {
+  constexpr int most = 3;
+  std::string text;
+  for (const db::Row& row : db.query(
+           "SELECT summary, from_session_id FROM handoffs WHERE workspace_id = ?1 AND project_id = ?2"
+           " AND created_at > (SELECT MAX(created_at) FROM observations WHERE session_id = ?3 AND kind = 'session-start')"
+           " AND created_at <= ?4 AND from_session_id <> ?3 AND state <> 'accepted' AND manual = 0 AND cwd IS ?5"
+           " AND owner_user IS ?6 ORDER BY created_at DESC LIMIT ?7",
+           handoff.scope.workspace, handoff.scope.project, handoff.from_session, until, stored_directory(handoff),
+           handoff.owner, most)) {
+    const auto summary = row.get<std::string_view>(0);
+    text += fmt::format("\n\nAt the same time another session was at: {} (`{}`)", summary.substr(0, summary.find('\n')),
+                        page_path::of_session(row.get<Uuid>(1)));
+  }
+  return text;
+}
+
+}  // namespace
+
 std::optional<Uuid> leave(db::Connection& db, const NewHandoff& handoff, Micros now) {
   static const std::string is_told = fmt::format(
       "SELECT EXISTS (SELECT 1 FROM handoffs h WHERE h.from_session_id = ?1 AND h.project_id = ?2"
@@ -244,7 +267,9 @@ std::optional<Uuid> leave(db::Connection& db, const NewHandoff& handoff, Micros 
       handoff.from_session, handoff.scope.project);
   const Uuid id = earlier ? *earlier : Uuid::generate();
   const Micros last_at = last_work(db, handoff, now);
-  write(db, id, handoff, false, last_at);
+  NewHandoff told = handoff;
+  told.summary += others_beside(db, handoff, last_at);
+  write(db, id, told, false, last_at);
   note(db, earlier ? "refresh_handoff" : "insert_handoff", handoff.scope, now);
   const int replaced = db.run(
       "UPDATE handoffs SET state = 'expired'"

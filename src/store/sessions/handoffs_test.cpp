@@ -131,6 +131,19 @@ TEST_F(HandoffsTest, ANewOneTakesThePlaceOfWhatEndedSessionsLeftThere) {
               UnorderedElementsAre("ben's", "elsewhere", "asked for", "still open", "new"));
 }
 
+TEST_F(HandoffsTest, TheLastOfSeveralSessionsTellsOfTheOthers) {
+  leave(handoff("long over", ended_session()));
+  now += minute;
+  const Uuid anna = ended_session(), ben = ended_session();
+  for (const Uuid& session : {anna, ben}) work(session, "session-start");
+  now += minute;
+  for (const Uuid& session : {anna, ben}) work(session);
+  leave(handoff("leeks\n\nDone.", ben));
+  leave(handoff("beans", anna));
+  EXPECT_THAT(open(), ElementsAre(fmt::format("beans\n\nAt the same time another session was at: leeks (`sessions/{}.md`)",
+                                              ben.text())));
+}
+
 TEST_F(HandoffsTest, TheNextIsForTheDirectoryUnlessAnAgentBeganIt) {
   leave(handoff("srv", ended_session(), "/srv"));
   leave(handoff("api", ended_session(), "/srv/api"));

@@ -558,6 +558,7 @@ cli-reindex-left = { $files } files to read
 cli-reindex-not-empty = refusing to reindex into a non-empty SQLite store ({ $value0 }). `orvane reindex` rebuilds a clean derived DB from wiki files; it is not an in-place dirty-index repair. A server that starts without a database does the same, so it may have been done already. Else stop the server, take a backup, move or remove { $value1 }, then re-run reindex. DB-only state (sessions, observations, handoffs, users, audit rows, embeddings, decay counters) is not reconstructed from markdown.
 cli-reindex-reindexed = reindexed { $value0 } pages across { $value1 } project(s) in { $value2 } workspace(s) from { $value3 }
 cli-reindex-fault = not as its file says: { $path } ({ $fault })
+cli-reindex-more-faults = ... and { $count } more; the log names them all
 cli-reindex-lost = Sessions, events, handoffs, accounts, keys and earlier versions in the database are not in the files, and did not come back. { $closed } project(s) are closed to others, as before; grants have to be given anew.
 
 cli-compact-unconfirmed =

@@ -562,6 +562,7 @@ cli-reindex-left = { $files } arquivos por ler
 cli-reindex-not-empty = recusado: o banco SQLite não está vazio ({ $value0 }). `orvane reindex` refaz um banco derivado limpo a partir dos arquivos da wiki; não conserta um índice existente. Um servidor que inicia sem banco de dados faz o mesmo, então talvez já esteja feito. Senão, pare o servidor, faça um backup, mova ou remova { $value1 } e repita. O que só existe no banco (sessões, eventos, passagens, usuários, auditoria, vetores, contadores) não é refeito a partir do Markdown.
 cli-reindex-reindexed = { $value0 } páginas reindexadas em { $value1 } projeto(s) e { $value2 } workspace(s) de { $value3 }
 cli-reindex-fault = diferente do que diz o arquivo: { $path } ({ $fault })
+cli-reindex-more-faults = ... e mais { $count }; o log cita todos
 cli-reindex-lost = Sessões, eventos, passagens, contas, chaves e versões anteriores do banco de dados não estão nos arquivos e não voltaram. { $closed } projeto(s) continuam fechados a outros; os acessos precisam ser dados de novo.
 
 cli-compact-unconfirmed =
