@@ -101,6 +101,17 @@ json::Object Visit::named_project(db::Connection& db, std::string_view id, std::
   return {{"label", label}, {"link", project_link(label.substr(0, slash), label.substr(slash + 1))}};
 }
 
+bool Visit::may_only_read() const {
+  return site.auth.is_required() && !site.auth.people_sign_in() && !bearer_token(request.headers);
+}
+
+std::string Visit::command(std::string_view words) const {
+  const bool is_encrypted = request.headers.find("x-forwarded-proto") == "https";
+  const std::string address = fmt::format("{}://{}{}", is_encrypted ? "https" : "http",
+                                          request.headers.find_text("host").value_or("localhost"), site.paths.base);
+  return fmt::format("ORVANE_SERVER_URL={} orvane {}", text::shell_quoted(address), words);
+}
+
 void Visit::has_read(const Uuid& page) const {
   site.recall.shown({page}, {.actor = caller_of(request).actor.identity_key().value_or("")});
 }
