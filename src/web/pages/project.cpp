@@ -108,6 +108,17 @@ json::Object message_row(db::Connection& db, const Visit& visit, const messages:
           {"created", visit.time(parse_rfc3339(message.created_at).value_or(0))}};
 }
 
+void add_knowledge(db::Connection& db, const Visit& visit, Found& found) {
+  const Scope& project = found.project->ids;
+  std::vector<std::string> paths = pages::paths(db, project, visit.reader);
+  found.folders = folders(db, project, paths, false);
+  found.system_folders = folders(db, project, paths, true);
+  std::erase_if(paths, is_system_page);
+  found.recent = pages::headings(db, project, std::span(paths).first(std::min(paths.size(), recent_pages)));
+  for (const pages::Heading& page : found.recent)
+    if (const auto writer = writer_of(db, project, page.path, visit.reader.sessions)) found.writers[page.path] = *writer;
+}
+
 Found look(db::Connection& db, const Visit& visit, const Query& query) {
   Found found{.project = visit.project(db)};
   const Scope& project = found.project->ids;
@@ -115,13 +126,8 @@ Found look(db::Connection& db, const Visit& visit, const Query& query) {
   const auto summaries =
       projects::list(db, visit.reader, now_micros(), found.project->workspace, found.project->project);
   if (!summaries.empty()) found.summary = summaries.front();
-  std::vector<std::string> paths = pages::paths(db, project, visit.reader);
-  found.folders = folders(db, project, paths, false);
-  found.system_folders = folders(db, project, paths, true);
-  std::erase_if(paths, is_system_page);
-  found.recent = pages::headings(db, project, std::span(paths).first(std::min(paths.size(), recent_pages)));
-  for (const pages::Heading& page : found.recent)
-    if (const auto writer = writer_of(db, project, page.path, viewer)) found.writers[page.path] = *writer;
+  // An open page asks again every ten seconds, for what its agents do: what they know stays as it is.
+  if (visit.request.headers.find("x-orvane-ui") != "refresh") add_knowledge(db, visit, found);
   found.sessions = sessions::list(db, project, viewer,
                                   {.state = query.state == SessionState::open ? sessions::State::open : sessions::State::any,
                                    .is_busiest_first = query.sort == SessionOrder::events},
