@@ -38,7 +38,7 @@ json::Array entries(const Visit& visit, std::string_view current) {
 http::Response notice(const Visit& visit, int status, std::string_view title, std::string_view why,
                       bool is_public = false) {
   return visit.show({.title = visit.text(title), .is_public = is_public, .status = status}, "web/templates/notice.html",
-                    json::Object{{"status", status}, {"title", visit.text(title)}, {"why", visit.text(why)}});
+                    json::Object{{"status", status}, {"title", visit.text(title)}, {"why", visit.text(why)}, {"is_public", is_public}});
 }
 
 }  // namespace
