@@ -6,6 +6,7 @@
 #include "base/log.h"
 #include "cli/commands/memory_lock.h"
 #include "cli/hook/spool.h"
+#include "cli/run/journal.h"
 #include "cli/settings/config.h"
 #include "core/data_directory.h"
 #include "wiki/restoring.h"
@@ -57,6 +58,8 @@ int run(const ResetArgs& args, Invocation& invocation) {
                [&] { data_directory::wipe(path); });
     log_reset.info("reset", {{"path", display_path(path)}});
   }
+  for (RunFolder& run : RunFolder::left_behind(data_dir))
+    if (is_this_machine(run.entry().server)) run.remove();
   for (const fs::path& path :
        data_directory::find(data_dir, {Content::bearings, Content::unfinished}))
     fs::remove_all(path);
