@@ -67,12 +67,19 @@ class Restore {
     check_database();
     restoring_.put_in_place(replaces_config_);
     log_restore.info("restored data swapped into place", {{"into", display_path(data_dir_)}});
-    if (restoring_.config() && !replaces_config_)
+    if (has_news_in_config())
       files::replace(data_dir_ / data_directory::config_of_backup, *restoring_.config());
     tell();
   }
 
  private:
+  // Somebody has to look at the backup's settings: they are not the present ones, and did not take
+  // their place.
+  bool has_news_in_config() const {
+    return restoring_.config() && !replaces_config_ &&
+           files::read_if_exists(own_config_) != restoring_.config();
+  }
+
   void unpack() {
     Progress progress;
     const std::string from = display_path(args_.from);
@@ -191,7 +198,7 @@ class Restore {
     invocation_.say("cli-restore-holds", {{"pages", counts_.pages_latest},
                                           {"sessions", counts_.sessions},
                                           {"date", latest_ ? utc_date(*latest_) : "-"}});
-    if (restoring_.config()) {
+    if (replaces_config_ || has_news_in_config()) {
       const fs::path kept =
           replaces_config_ ? own_config_ : data_dir_ / data_directory::config_of_backup;
       if (has_other_config_)
