@@ -9,8 +9,10 @@ std::span<const Entry> entries() {
   static constexpr Entry all[] = {
       {wiki, memory},
       {database, memory},
+      {"db-damaged", memory},  // what doctor has people put aside
       {"raw", memory},
       {"hook-spool", on_its_way},
+      {"runs", on_its_way},
       {wiki_is_open, bearings},
       {"wiki.history", bearings},
       {"hook-state", told_before},
