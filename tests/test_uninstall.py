@@ -145,6 +145,9 @@ class UninstallTest(TestCase):
                             "--server-url", server.url], input=event, env=environment(self.home), text=True, check=True, capture_output=True)
             server.stop()
         self.assertTrue((self.data / "hook-spool").exists())
+        for kept in ("db-damaged/memory.sqlite", "runs/1/said.json"):
+            (self.data / kept).parent.mkdir(parents=True)
+            (self.data / kept).write_text("a secret")
         self.orvane("uninstall", "--apply", "--purge-data")
         # Whatever else appears here one day holds something that was remembered, or belongs into this list.
         settings = {"auth-tokens", "backups", "capture-mode", "config.toml", "logs", "models", ".serve.lock", ".serve.lock.holder"}

@@ -9,6 +9,7 @@ std::span<const Entry> entries() {
   static constexpr Entry all[] = {
       {wiki, memory},
       {database, memory},
+      {"db-damaged", memory},  // what doctor has people put aside
       {"raw", memory},
       {"hook-spool", on_its_way},
       {"runs", on_its_way},

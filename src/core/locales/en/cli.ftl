@@ -549,7 +549,7 @@ cli-restore-valid-again = There was no database here to compare with, so keys, a
 
 cli-reset-would-remove = would remove { $value0 }
 cli-reset-dry-run-pass-confirm-to-wipe = (dry-run; pass --confirm to wipe)
-cli-reset-done = The memory in { $path } is empty now. Settings, tokens and models are as they were.
+cli-reset-done = The memory in { $path } is empty now. Settings, tokens and models are as they were. The next session in a project brings back what agents have kept of earlier ones there, unless `backfill_on_start = false` stands in config.toml.
 
 cli-reindex-opening-store-for-reindex = opening store for reindex
 cli-reindex-opening-wiki = opening wiki

@@ -553,7 +553,7 @@ cli-restore-valid-again = Não havia aqui um banco de dados para comparar, por i
 
 cli-reset-would-remove = removeria { $value0 }
 cli-reset-dry-run-pass-confirm-to-wipe = (simulação; use --confirm para apagar)
-cli-reset-done = A memória em { $path } está vazia agora. Configurações, tokens e modelos ficaram como estavam.
+cli-reset-done = A memória em { $path } está vazia agora. Configurações, tokens e modelos ficaram como estavam. A próxima sessão em um projeto traz de volta o que os agentes guardaram das anteriores, a não ser que `backfill_on_start = false` esteja no config.toml.
 
 cli-reindex-opening-store-for-reindex = abrindo o banco de dados para reindexar
 cli-reindex-opening-wiki = abrindo a wiki
