@@ -89,6 +89,29 @@ class BackupTest(TestCase):
         self.assertEqual(status, 200, written)
         self.assertTrue(written["checkpoint"], written)
 
+    def test_settings_come_back_only_when_asked(self):
+        config = self.data("data/config.toml")
+
+        def write(text):
+            with open(config, "w", encoding="utf-8") as file:
+                file.write(text)
+
+        def read(path):
+            with open(path, encoding="utf-8") as file:
+                return file.read()
+
+        server = self.start_server()
+        write("# then\n")
+        archive = self.data("a.tar.gz")
+        self.checked("backup", "-o", archive)
+        server.stop()
+        self.assertNotIn("config.toml", self.checked("restore", archive, "--force"))
+        write("# now\n")
+        self.assertIn("kept the live config.toml", self.checked("restore", archive, "--force"))
+        self.assertEqual((read(config), read(config + ".from-backup")), ("# now\n", "# then\n"))
+        self.checked("restore", archive, "--force", "--with-config")
+        self.assertEqual(read(config), "# then\n")
+
     def test_no_damaged_or_hostile_archive_changes_anything(self):
         server = self.start_server()
         self.write("notes/plan.md", "keep me")

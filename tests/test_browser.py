@@ -44,7 +44,7 @@ class BrowserTest(harness.TestCase):
         project = "/w/acme/" + urllib.parse.quote(ODD)
         listed = f"/api/v1/workspaces/acme/projects/{urllib.parse.quote(ODD)}/sessions?include_open=true"
         session = self.wait_until(lambda: self.server.request("GET", listed)[2]["sessions"])[0]["session_id"]
-        pages = ["", "/inbox", "/search?q=long", "/graph", "/pending", "/health", "/workstreams", "/docs", "/docs/rights", "/change-password",
+        pages = ["", "/inbox", "/search?q=long", "/graph", "/pending", "/health", "/workstreams", "/docs", "/docs/rights",
                  project, project + "/agents/codex", f"{project}/s/{session}", f"{project}/s/{session}/retrievals",
                  project + "/p/notes/a.md", project + "/p/notes/", project + "/h/notes/a.md", project + "/graph"]
         for path in pages:

@@ -36,7 +36,7 @@ OPEN_SERVER = {"everybody": "passes", "proxy": 401, "signed_in": 401, "people": 
 
 # What needs no credential, each with a reason of its own: to sign in, and to look nice meanwhile.
 FOR_EVERYBODY = {"/healthz", "/auth/login", "/auth/recovery", "/web/", "/web/login", "/web/change-password",
-                 "/web/static/{file}"}
+                 "/web/static/{file}", "/favicon.ico"}
 
 # Tools that read a project are for whoever may, all others for who may write it. But:
 OTHER_TOOLS = {"memory_resolve_write_target": "write", "memory_restore_page": "root", "memory_forget_sweep": "root",

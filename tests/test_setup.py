@@ -5,6 +5,7 @@ import json
 import os
 import pathlib
 import re
+import shutil
 import subprocess
 import time
 import urllib.parse
@@ -182,6 +183,34 @@ class SetupTest(TestCase):
         self.assertIn("server-silent", self.findings())
         self.config.write_text("bind = [")
         self.assertEqual(list(self.findings()), ["configuration-broken"])
+
+    def test_settings_that_can_not_work_are_named(self):
+        config = self.config.read_text()
+        self.config.write_text(config + 'llm_provider = "anthropic"\n')  # as people paste it
+        self.assertIn("`llm_provider`", self.findings()["settings-misplaced"]["text"])
+        self.config.write_text('llm_provider = "anthropic"\n' + config)
+        self.serve()
+        self.assertIn("ANTHROPIC_API_KEY=", self.findings()["model-without-key"]["advice"])
+        self.config.write_text(config + "[decay]\n")
+        self.assertRegex(self.findings()["configuration-broken"]["text"], r"\[decay\] stands in line \d+ already")
+
+    def test_agents_follow_the_server_and_no_new_memory_hides_one_that_is_there(self):
+        self.orvane("setup", "--yes")  # no server runs yet
+        tools = self.home / ".claude.json"
+        self.orvane("install-mcp", "--client", "claude-code", "--tool-profile", "core", "--apply")
+        port = str(harness.free_port())
+        self.config.write_text(self.config.read_text().replace(str(self.port), port))
+        self.orvane("setup", "--yes")
+        for path in (tools, self.home / ".claude/settings.json"):
+            self.assertNotIn(str(self.port), path.read_text())
+        self.assertIn("core", tools.read_text())
+
+        server = self.start_server()
+        shutil.rmtree(self.data)
+        done = subprocess.run([harness.PROGRAM, "setup", "--yes"], env=self.environment() | {"ORVANE_SERVER_URL": server.url},
+                              cwd=self.directory, capture_output=True, text=True, timeout=60)
+        self.assertIn(f"keeps its memory in {server.data_dir}", done.stderr)
+        self.assertFalse(self.data.exists())
 
     def test_the_doctor_compares_what_agents_did_with_what_the_memory_knows(self):
         self.serve()

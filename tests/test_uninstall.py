@@ -150,6 +150,18 @@ class UninstallTest(TestCase):
         settings = {"auth-tokens", "backups", "capture-mode", "config.toml", "logs", "models", ".serve.lock", ".serve.lock.holder"}
         self.assertEqual(set(os.listdir(self.data)) - settings, set())
 
+    def test_a_projects_own_files_go_alone_or_with_all_others(self):
+        before = self.files()
+        own, projects = self.home / ".claude/settings.json", self.home / "work/.claude/settings.local.json"
+        self.orvane("install-mcp", "--client", "codex", "--config-file", self.home / "work/.codex/config.toml", "--apply")
+        self.orvane("install-hooks", "--agent", "claude-code", "--apply")
+        self.orvane("install-hooks", "--agent", "claude-code", "--scope", "project", "--server-url", "http://127.0.0.1:1", "--apply")
+        self.orvane("uninstall", "--only", "hooks", "--config-file", projects, "--apply")
+        self.assertFalse(projects.exists())
+        self.assertIn("--event stop", own.read_text())
+        self.orvane("uninstall", "--apply")
+        self.assertEqual(self.files(), before)
+
     def test_a_broken_file_stops_all_before_anything_is_written(self):
         self.orvane("install-hooks", "--apply")
         self.write({".cursor/hooks.json": '{"hooks": orvane'})

@@ -213,6 +213,7 @@ class WebTest(WithPeople):
         status, _, page = self.open(server, "/memory/web/inbox", authorization="Basic " + basic)
         self.assertEqual(status, 200)
         self.assertIn("message-access-token", page)
+        self.assertIn("may only read", self.open(server, "/memory/web/pending", authorization="Basic " + basic)[2])
         status, _, text = self.open(server, "/memory/web", host="desk.lan:49374")
         self.assertEqual(status, 403)
         self.assertIn('add "desk.lan" to allowed_hosts', text)

@@ -7,7 +7,8 @@
 
 namespace orvane::admin {
 
-http::Response download(std::string_view name, files::SharedFile file, const std::vector<std::string>& notes) {
+http::Response download(std::string_view name, files::SharedFile file,
+                        const std::vector<std::string>& notes) {
   http::Response response{.file = std::make_shared<const files::SharedFile>(std::move(file))};
   response.headers.add("content-type", "application/gzip");
   response.headers.add("content-disposition", fmt::format("attachment; filename=\"{}\"", name));
@@ -28,6 +29,13 @@ http::Response download(std::string_view name, files::SharedFile file, const std
 }
 
 http::Response backup(const Context& context) {
+  // Most people write over the last one, which may still be sound.
+  if (const auto damage = context.store.damage())
+    throw Refusal(
+        409, fmt::format(
+                 "the database is damaged ({}), and so would be its copy. Keep your last backup; "
+                 "`orvane doctor` says what to do",
+                 *damage));
   orvane::backup::Sendable packed = orvane::backup::pack(context.config.data_dir, context.store);
   return download("backup.tar.gz", std::move(packed.archive), packed.left_out);
 }

@@ -9,10 +9,11 @@ namespace orvane::admin {
 
 const record::Table& ExportOkfQuery::table() {
   using Q = ExportOkfQuery;
-  static const auto table = record::Table::of<Q>("ExportOkfQuery", {
-      record::required<&Q::workspace>("workspace"),
-      record::required<&Q::project>("project"),
-  });
+  static const auto table =
+      record::Table::of<Q>("ExportOkfQuery", {
+                                                 record::required<&Q::workspace>("workspace"),
+                                                 record::required<&Q::project>("project"),
+                                             });
   return table;
 }
 

@@ -1,12 +1,10 @@
-#include "base/content_swap.h"
-
-#include <fcntl.h>
-#include <unistd.h>
-
 #include <algorithm>
+#include <fcntl.h>
 #include <system_error>
+#include <unistd.h>
 #include <vector>
 
+#include "base/content_swap.h"
 #include "base/files.h"
 
 namespace orvane::files {
@@ -56,13 +54,15 @@ void ContentSwap::put_in_place() {
     Directory(folder_).flush();
   }
   if (!fs::exists(arriving_)) return;
-  if (const fs::path place = arriving_ / folder_.filename(); fs::exists(place)) move_all(place, folder_);
+  if (const fs::path place = arriving_ / folder_.filename(); fs::exists(place))
+    move_all(place, folder_);
   fs::remove_all(arriving_);
 }
 
 void ContentSwap::take_back() {
   if (!fs::exists(next_)) {
-    move_all(folder_, arriving_ / folder_.filename(), {arriving_.filename(), former_.filename(), "lost+found"});
+    move_all(folder_, arriving_ / folder_.filename(),
+             {arriving_.filename(), former_.filename(), "lost+found"});
     fs::rename(arriving_, next_);
   }
   if (fs::exists(former_)) move_all(former_, folder_);

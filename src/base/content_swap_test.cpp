@@ -1,7 +1,6 @@
 #include "base/content_swap.h"
 
 #include <gtest/gtest.h>
-
 #include <set>
 
 #include "base/files.h"

@@ -143,7 +143,8 @@ namespace {
 // Every checkout that the path names is asked: a link may lead to another one of the user's.
 void refuse_to_leave_checkout(const fs::path& path, const fs::path& file, fs::path within) {
   const auto refuse_outside = [&](const fs::path& directory) {
-    if (files::is_within(fs::weakly_canonical(file), fs::weakly_canonical(directory))) return;
+    const fs::path real = fs::weakly_canonical(files::absolutize(file));
+    if (files::is_within(real, fs::weakly_canonical(directory))) return;
     throw std::runtime_error(fmt::format("{} leads to {}, outside {}; nothing was written", display_path(path),
                                          display_path(file), display_path(directory)));
   };

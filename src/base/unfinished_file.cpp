@@ -10,7 +10,8 @@ namespace orvane::files {
 namespace fs = std::filesystem;
 
 UnfinishedFile::UnfinishedFile(fs::path place, fs::path beside)
-    : place_(fs::absolute(place)), path_(beside.empty() ? fs::path(place_.native() + ".part") : std::move(beside)) {
+    : place_(fs::absolute(place)),
+      path_(beside.empty() ? fs::path(place_.native() + ".part") : std::move(beside)) {
   fs::remove(path_);
   create_private_file(path_);
   errno = 0;

@@ -1,5 +1,5 @@
-// A file that comes piece by piece, from far away. It lies beside its place until it is whole, and goes unless it gets
-// there. What a killed program has left of it is written anew.
+// A file that comes piece by piece, from far away. It lies beside its place until it is whole, and
+// goes unless it gets there. What a killed program has left of it is written anew.
 #pragma once
 
 #include <cstdint>

@@ -1,6 +1,6 @@
-// All that lies in the data directory, and what it has to do with the memory there. Whoever copies, replaces or wipes
-// the memory works from this one list. What one of them forgot would bring back what was wiped, or make what agents
-// have said since a backup count as known.
+// All that lies in the data directory, and what it has to do with the memory there. Whoever copies,
+// replaces or wipes the memory works from this one list. What one of them forgot would bring back
+// what was wiped, or make what agents have said since a backup count as known.
 #pragma once
 
 #include <filesystem>
@@ -15,7 +15,8 @@ enum class Content {
   memory,       // what people and agents have said and done. Backups hold it
   on_its_way,   // events that wait for a server, this one or another: newer than any backup
   bearings,     // of the server in this memory: they mean nothing for any other one
-  told_before,  // what agents' transcripts have told so far: an older memory does not know all of it
+  told_before,  // what agents' transcripts have told so far: an older memory does not know all of
+                // it
   unfinished,   // what a command was making when it was killed
   keys,
   settings,

@@ -1,8 +1,7 @@
 #include "core/okf_rules.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
+#include <fmt/format.h>
 #include <vector>
 
 #include "base/text.h"
@@ -15,9 +14,15 @@ namespace {
 
 using Fault = std::optional<std::string>;
 
-bool is_letter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
-bool is_digit(char c) { return c >= '0' && c <= '9'; }
-bool is_control(char c) { return static_cast<unsigned char>(c) < 0x20 || c == 0x7F; }
+bool is_letter(char c) {
+  return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
+}
+bool is_digit(char c) {
+  return c >= '0' && c <= '9';
+}
+bool is_control(char c) {
+  return static_cast<unsigned char>(c) < 0x20 || c == 0x7F;
+}
 
 bool has_drive(std::string_view text) {
   text.remove_prefix(std::min(text.find_first_not_of('/'), text.size()));
@@ -57,14 +62,19 @@ bool is_actor(std::string_view text) {
   const std::size_t end = text.find_first_of(":/");
   if (end == text.npos || end == 0 || end + 1 == text.size()) return false;
   const std::string_view name = text.substr(0, end), rest = text.substr(end + 1);
-  const auto is_plain = [](char c) { return is_letter(c) || is_digit(c) || c == '.' || c == '_' || c == '-'; };
-  if (text[end] == '/') return (is_letter(name[0]) || is_digit(name[0])) && std::ranges::all_of(name, is_plain) && rest[0] != '/';
-  return name[0] >= 'a' && name[0] <= 'z' && !rest.starts_with("//") && std::ranges::all_of(name, [&](char c) {
-           return c == '+' || (is_plain(c) && !(c >= 'A' && c <= 'Z'));
-         });
+  const auto is_plain = [](char c) {
+    return is_letter(c) || is_digit(c) || c == '.' || c == '_' || c == '-';
+  };
+  if (text[end] == '/')
+    return (is_letter(name[0]) || is_digit(name[0])) && std::ranges::all_of(name, is_plain) &&
+           rest[0] != '/';
+  return name[0] >= 'a' && name[0] <= 'z' && !rest.starts_with("//") &&
+         std::ranges::all_of(
+             name, [&](char c) { return c == '+' || (is_plain(c) && !(c >= 'A' && c <= 'Z')); });
 }
 
-// --- Rules for single values. An absent or empty one passes each -----------------------------------
+// --- Rules for single values. An absent or empty one passes each
+// -----------------------------------
 
 struct Place {
   std::string_view path;
@@ -120,9 +130,11 @@ Fault window_fault(const json::Value* value, const Place& place) {
 
 // One mapping stands for a list of one.
 template <class Rule>
-Fault list_fault(const json::Value& value, const Place& place, std::string_view item_form, const Rule& rule) {
+Fault list_fault(const json::Value& value, const Place& place, std::string_view item_form,
+                 const Rule& rule) {
   if (is_absent(&value)) return std::nullopt;
-  if (!value.is_object() && !value.is_array()) return place.say("must be a mapping or list of mappings");
+  if (!value.is_object() && !value.is_array())
+    return place.say("must be a mapping or list of mappings");
   const json::Array items = value.is_array() ? value.get_array() : json::Array{value};
   for (std::size_t i = 0; i < items.size(); ++i) {
     const Place item{place.path, fmt::format("{}[{}]", place.label, i)};
@@ -138,9 +150,12 @@ Fault verified_fault(const json::Value& item, const Place& place) {
 }
 
 Fault source_fault(const json::Value& item, const Place& place) {
-  if (auto fault = resource_fault(json::find(item, "resource"), place.in("resource"), Words::allowed)) return fault;
+  if (auto fault =
+          resource_fault(json::find(item, "resource"), place.in("resource"), Words::allowed))
+    return fault;
   if (auto fault = actor_fault(json::find(item, "author"), place.in("author"))) return fault;
-  if (auto fault = date_fault(json::find(item, "last_modified"), place.in("last_modified"))) return fault;
+  if (auto fault = date_fault(json::find(item, "last_modified"), place.in("last_modified")))
+    return fault;
   return window_fault(json::find(item, "usage_window"), place.in("usage_window"));
 }
 
@@ -149,7 +164,8 @@ Fault superseded_fault(const json::Value& value, const Place& place) {
   if (!value.is_string()) return place.say("must be a relative path string");
   const std::string_view text = value.get_string();
   if (file_of_reference(place.path, text)) return std::nullopt;
-  return fmt::format("`superseded_by` value {} on {} is not a valid in-bundle OKF path", text::quoted(text), place.path);
+  return fmt::format("`superseded_by` value {} on {} is not a valid in-bundle OKF path",
+                     text::quoted(text), place.path);
 }
 
 }  // namespace
@@ -157,8 +173,8 @@ Fault superseded_fault(const json::Value& value, const Place& place) {
 std::optional<std::string> file_of_reference(std::string_view path, std::string_view reference) {
   reference = reference.substr(0, reference.find('#'));
   const std::string target = percent_decode(reference);
-  if (target.empty() || is_unsafe(target) || is_uri(target) || target.starts_with("//") || target.ends_with('/') ||
-      !text::is_valid_utf8(target))
+  if (target.empty() || is_unsafe(target) || is_uri(target) || target.starts_with("//") ||
+      target.ends_with('/') || !text::is_valid_utf8(target))
     return std::nullopt;
   std::vector<std::string_view> parts;
   if (!target.starts_with('/') && path.find('/') != path.npos)
@@ -166,14 +182,17 @@ std::optional<std::string> file_of_reference(std::string_view path, std::string_
   for (const std::string_view part : text::split(target, '/')) {
     if (part.empty() || part == ".") continue;
     if (part == ".." && parts.empty()) return std::nullopt;
-    if (part == "..") parts.pop_back();
-    else parts.push_back(part);
+    if (part == "..")
+      parts.pop_back();
+    else
+      parts.push_back(part);
   }
   if (parts.empty()) return std::nullopt;
   return fmt::to_string(fmt::join(parts, "/"));
 }
 
-std::optional<std::string> fault(std::string_view member, const json::Value& value, std::string_view path) {
+std::optional<std::string> fault(std::string_view member, const json::Value& value,
+                                 std::string_view path) {
   const Place place{path, std::string(member)};
   if (member == "superseded_by") return superseded_fault(value, place);
   if (member == "stale_after") return date_fault(&value, place);
@@ -184,7 +203,8 @@ std::optional<std::string> fault(std::string_view member, const json::Value& val
     if (is_absent(&value)) return std::nullopt;
     return value.is_object() ? verified_fault(value, place) : place.say("must be a mapping");
   }
-  if (member == "verified") return list_fault(value, place, "must be a `{ by, at }` mapping", verified_fault);
+  if (member == "verified")
+    return list_fault(value, place, "must be a `{ by, at }` mapping", verified_fault);
   if (member == "sources") return list_fault(value, place, "must be a mapping", source_fault);
   if (member == "usage_window") return window_fault(&value, place);
   return std::nullopt;

@@ -34,8 +34,9 @@ TEST(OkfRules, EachMemberHasItsForm) {
            {"sources", R"([{"resource": "see ../x now/../y"}])"},
            {"usage_window", R"({"from": "soon"})"}})
     EXPECT_FALSE(is_fine(member, value)) << member << " " << value;
-  EXPECT_EQ(fault("verified", json::parse(R"([{"at": "soon"}])"), path),
-            "`verified[0].at` on notes/deep/a.md is not a valid OKF RFC 3339 date-time or YYYY-MM-DD date: \"soon\"");
+  EXPECT_EQ(
+      fault("verified", json::parse(R"([{"at": "soon"}])"), path),
+      "`verified[0].at` on notes/deep/a.md is not a valid OKF RFC 3339 date-time or YYYY-MM-DD date: \"soon\"");
 }
 
 }  // namespace

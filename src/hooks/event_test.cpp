@@ -31,6 +31,17 @@ TEST(HookEventTest, ThePayloadLeadsAndTheQueryFillsIn) {
             AgentKind::cursor);
 }
 
+TEST(HookEventTest, AToolThatStartsAnotherGoesByItsName) {
+  EXPECT_EQ(event_of("event=PreToolUse&agent=antigravity-cli",
+                     R"({"toolCall":{"name":"call_mcp_tool","args":{"ServerName":"files","ToolName":"read"}}})")
+                .tool.name,
+            "mcp__files__read");
+  EXPECT_EQ(event_of("event=PreToolUse&agent=claude-code",
+                     R"({"tool_name":"Task","tool_input":{"subagent_type":"explorer"}})")
+                .tool.name,
+            "explorer");
+}
+
 TEST(HookEventTest, WhatDoesNotFitCountsAsNotSaid) {
   const std::string long_key(65, 'k');
   for (const std::string& key : {std::string("+k"), std::string("a/b"), long_key})

@@ -106,7 +106,7 @@ TEST_F(SessionEndTest, WhatPeopleWriteIntoAPageStaysWhenItsSessionGoesOn) {
   const pages::Page page = *memory.stored(path);
   EXPECT_THAT(page.body, HasSubstr("\n- **observations:** 3\n"));
   EXPECT_THAT(page.body, HasSubstr("\n1. Fix the cache (done)\n2. Go on\n3. Once more\n\n## Raw"));
-  EXPECT_THAT(page.body, testing::EndsWith("heuristic)._\n\n## My notes\n\nMind the gap.\n"));
+  EXPECT_THAT(page.body, testing::EndsWith("language model._\n\n## My notes\n\nMind the gap.\n"));
   EXPECT_EQ(page.title, "Our cache");
   EXPECT_EQ(json::text_of(page.frontmatter, "summary"), "3 prompts.");
   EXPECT_EQ(json::text_of(page.frontmatter, "description"), "3 prompts.");

@@ -93,6 +93,14 @@ TEST(EmbeddersTest, AskServicesInTheirOwnWay) {
   }
 }
 
+TEST(EmbeddersTest, AskForVectorsOfTheWantedLengthWhereTheModelCanShortenThem) {
+  TestHttpServer server({http_answer("200 OK", R"({"data":[{"embedding":[3,4]}]})")});
+  EmbedderConfig config = service(EmbedderKind::openai, server);
+  config.model = "text-embedding-3-small";
+  build_embedder(config)->embed("hi", Side::document, {});
+  EXPECT_NE(server.requests().at(0).find(R"("dimensions":2)"), std::string::npos);
+}
+
 TEST(EmbeddersTest, AskBusyServicesAgainWhenNobodyWaits) {
   const std::string busy = "HTTP/1.1 429 Busy\r\nRetry-After: 0\r\nContent-Length: 0\r\n\r\n";
   const TestHttpServer server({busy, busy,

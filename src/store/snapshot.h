@@ -7,8 +7,8 @@
 
 namespace orvane {
 
-// Into a new private file. Inside `Store::read`: what is written meanwhile is not in the copy, and does not make it
-// begin anew. Throws db::Error, also for a full disk.
+// Into a new private file. Inside `Store::read`: what is written meanwhile is not in the copy, and
+// does not make it begin anew. Throws db::Error, also for a full disk.
 void copy_database(db::Connection& db, const std::filesystem::path& copy);
 
 }  // namespace orvane

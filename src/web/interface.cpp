@@ -75,8 +75,8 @@ http::Response compressed(http::Request& request, const http::Handler& next) {
   return response;
 }
 
-http::Response static_file(const http::Request& request) {
-  const std::string path = fmt::format("web/static/{}", request.parameter("file"));
+http::Response static_file(std::string_view name) {
+  const std::string path = fmt::format("web/static/{}", name);
   const auto known = embedded::paths("web/static/");
   if (std::ranges::find(known, path) == known.end()) return {.status = 404};
   http::Response response = file_answer(path, std::string(embedded::text(path)));
@@ -111,7 +111,10 @@ void add_interface(GuardedRoutes& routes, std::shared_ptr<const Site> site, std:
     for_everybody.get(at(route.path), [site, page = route.page](const http::Request& request) {
       return answer(Visit::of_anybody(*site, request), page);
     });
-  for_everybody.get(at("/static/{file}"), static_file);
+  for_everybody.get(at("/static/{file}"),
+                    [](const http::Request& request) { return static_file(request.parameter("file")); });
+  // Browsers look for it beside answers that are no pages.
+  for_everybody.get("/favicon.ico", [](const http::Request&) { return static_file("logo.png"); });
   if (!slug.empty())
     for_everybody.get(at("/"), [where = site->paths.root](const http::Request& request) {
       http::Response response{.status = 308};

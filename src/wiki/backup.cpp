@@ -7,6 +7,7 @@
 #include "base/error.h"
 #include "base/files.h"
 #include "base/log.h"
+#include "base/terminal.h"
 #include "base/text.h"
 #include "core/data_directory.h"
 #include "core/page_path.h"
@@ -55,17 +56,21 @@ class Packer {
   Packed finish() {
     writer_.finish();
     for (const std::string& path : packed_.left_out)
-      log_backup.warn("left out of the backup: a link, or nothing that we may read", {{"path", path}});
+      log_backup.warn("left out of the backup: a link, or nothing that we may read",
+                      {{"path", path}});
     return std::move(packed_);
   }
 
  private:
   using Wanted = std::function<bool(const std::string& path)>;
 
-  static std::string_view name_of(std::string_view path) { return path.substr(path.rfind('/') + 1); }
+  static std::string_view name_of(std::string_view path) {
+    return path.substr(path.rfind('/') + 1);
+  }
 
-  // Its commits are packed while we read, by the server or by `git gc`, and others come. In this order, whatever is
-  // read refers to what was read then or is still to come: what vanishes meanwhile is in a pack.
+  // Its commits are packed while we read, by the server or by `git gc`, and others come. In this
+  // order, whatever is read refers to what was read then or is still to come: what vanishes
+  // meanwhile is in a pack.
   void add_history() {
     const auto is_lasting = [](const std::string& path) {
       const std::string_view name = name_of(path);
@@ -74,7 +79,8 @@ class Packer {
     const std::string objects = ".git/objects";
     const std::string packs = ".git/objects/pack";
     writer_.add_directory("wiki/.git", mode_of_folders);
-    add_folder(".git", [&](const std::string& path) { return path != objects && is_lasting(path); });
+    add_folder(".git",
+               [&](const std::string& path) { return path != objects && is_lasting(path); });
     writer_.add_directory("wiki/" + objects, mode_of_folders);
     add_folder(objects, [&](const std::string& path) { return path != packs && is_lasting(path); });
     writer_.add_directory("wiki/" + packs, mode_of_folders);
@@ -118,7 +124,8 @@ class Packer {
       if (exists(fs::symlink_status(wiki_ / path, gone))) leave_out(path);
       return false;
     }
-    // An editor may cut the file off while it saves. What was read before that is a text that it had.
+    // An editor may cut the file off while it saves. What was read before that is a text that it
+    // had.
     if (file->size() <= most_in_memory)
       writer_.add("wiki/" + path, file->read(0, most_in_memory), mode_of_files);
     else
@@ -168,7 +175,7 @@ Sendable pack(const fs::path& data_dir, Store& store) {
   const Unfinished folder(data_dir / data_directory::unfinished_backup);
   const fs::path database = folder.path / "memory.sqlite";
   const fs::path archive = folder.path / "backup.tar.gz";
-  in_context("copying the database",
+  in_context([&] { return "copying the database to " + display_path(folder.path); },
              [&] { store.read([&](db::Connection& db) { copy_database(db, database); }); });
   Packed packed = pack(data_dir, database, archive);
   auto file = files::SharedFile::open(archive);
@@ -180,10 +187,12 @@ Packed pack_at_rest(const fs::path& data_dir, const fs::path& archive) {
   const fs::path database = archive.string() + ".sqlite";
   fs::remove(database);
   try {
-    in_context("copying the database", [&] {
-      db::Connection db(data_dir / data_directory::database / "memory.sqlite", db::Connection::Mode::read_only);
-      db.transaction("BEGIN", [&] { copy_database(db, database); });
-    });
+    in_context([&] { return "copying the database to " + display_path(database); },
+               [&] {
+                 db::Connection db(data_dir / data_directory::database / "memory.sqlite",
+                                   db::Connection::Mode::read_only);
+                 db.transaction("BEGIN", [&] { copy_database(db, database); });
+               });
     return pack(data_dir, database, archive);
   } catch (...) {
     std::error_code ignored;

@@ -1,11 +1,12 @@
-// The whole memory in one packed file, as `orvane backup` fetches it and `orvane restore` brings it back:
+// The whole memory in one packed file, as `orvane backup` fetches it and `orvane restore` brings it
+// back:
 //
 //   wiki/...           its files, with the history in wiki/.git
 //   db/memory.sqlite   the database
 //   config.toml        where it lies in the data directory
 //
-// Nobody waits while it is made. The database is copied first, so that each file is as old as its row or newer: a
-// start on the restored memory reads it like one that was killed.
+// Nobody waits while it is made. The database is copied first, so that each file is as old as its
+// row or newer: a start on the restored memory reads it like one that was killed.
 #pragma once
 
 #include <cstdint>
@@ -27,12 +28,13 @@ inline constexpr archive::Limits limits{.members = 1'000'000'000,
 
 struct Packed {
   std::uint64_t files = 0;  // of the wiki
-  // Below the wiki: links, what the system does not let us read, and names that no archive can hold. People have such
-  // things in their folders, and no other file may suffer from it.
+  // Below the wiki: links, what the system does not let us read, and names that no archive can
+  // hold. People have such things in their folders, and no other file may suffer from it.
   std::vector<std::string> left_out{};
 };
 
-// Of a running server, into a file without a name: it takes room in the data directory until whoever holds it lets go.
+// Of a running server, into a file without a name: it takes room in the data directory until
+// whoever holds it lets go.
 struct Sendable : Packed {
   files::SharedFile archive;
 };

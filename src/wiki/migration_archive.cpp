@@ -24,7 +24,9 @@ constexpr log::Target log_backup{"orvane_wiki::backup"};
 constexpr Micros kept_for = 30 * micros_per_day;
 constexpr std::string_view beginning_of_names = "orvane-backup-";
 
-fs::path receipt_file(const fs::path& data_dir) { return data_dir / data_directory::archive_receipt; }
+fs::path receipt_file(const fs::path& data_dir) {
+  return data_dir / data_directory::archive_receipt;
+}
 
 std::optional<std::uint64_t> free_bytes(const fs::path& folder) {
   std::error_code unknown;
@@ -70,18 +72,21 @@ void remove_archive(const Receipt& receipt) {
 }  // namespace
 
 const record::Table& Receipt::table() {
-  static const auto table = record::Table::of<Receipt>("BackupReceipt", {
-      record::required<&Receipt::archive_path>("archive_path"),
-      record::required<&Receipt::size_bytes>("size_bytes"),
-      record::required<&Receipt::entries>("entries"),
-      record::required<&Receipt::created_at>("created_at"),
-      record::required<&Receipt::label>("label"),
-      record::optional<&Receipt::dest_free_bytes>("dest_free_bytes"),
-  });
+  static const auto table = record::Table::of<Receipt>(
+      "BackupReceipt", {
+                           record::required<&Receipt::archive_path>("archive_path"),
+                           record::required<&Receipt::size_bytes>("size_bytes"),
+                           record::required<&Receipt::entries>("entries"),
+                           record::required<&Receipt::created_at>("created_at"),
+                           record::required<&Receipt::label>("label"),
+                           record::optional<&Receipt::dest_free_bytes>("dest_free_bytes"),
+                       });
   return table;
 }
 
-std::string Receipt::goes_on() const { return utc_date(parse_rfc3339(created_at).value_or(0) + kept_for); }
+std::string Receipt::goes_on() const {
+  return utc_date(parse_rfc3339(created_at).value_or(0) + kept_for);
+}
 
 std::optional<Receipt> receipt(const fs::path& data_dir) {
   try {
@@ -94,7 +99,8 @@ std::optional<Receipt> receipt(const fs::path& data_dir) {
   }
 }
 
-Receipt pack_before_migration(const fs::path& data_dir, const fs::path& chosen_folder, const std::string& label) {
+Receipt pack_before_migration(const fs::path& data_dir, const fs::path& chosen_folder,
+                              const std::string& label) {
   const auto former = receipt(data_dir);
   if (former && former->label == label) return *former;
   files::create_directories(chosen_folder);
@@ -111,10 +117,13 @@ Receipt pack_before_migration(const fs::path& data_dir, const fs::path& chosen_f
   pack_at_rest(data_dir, unfinished);
 
   const Micros now = now_micros();
-  Receipt receipt{.entries = count_members(unfinished), .created_at = rfc3339(now - now % micros_per_second), .label = label};
+  Receipt receipt{.entries = count_members(unfinished),
+                  .created_at = rfc3339(now - now % micros_per_second),
+                  .label = label};
   fs::path archive;
   for (int n = 0; archive.empty() || fs::exists(fs::symlink_status(archive)); ++n)
-    archive = folder / fmt::format("{}{}-{}{}.tar.gz", beginning_of_names, label, stamp(now), n ? fmt::format("-{}", n) : "");
+    archive = folder / fmt::format("{}{}-{}{}.tar.gz", beginning_of_names, label, stamp(now),
+                                   n ? fmt::format("-{}", n) : "");
   fs::rename(unfinished, archive);
   files::Directory(folder).flush();
   receipt.archive_path = archive.string();
@@ -130,7 +139,8 @@ void drop_old_archive(const fs::path& data_dir, Micros now) {
   if (!old || parse_rfc3339(old->created_at).value_or(0) + kept_for > now) return;
   remove_archive(*old);
   fs::remove(receipt_file(data_dir));
-  log_backup.info("removed the archive from before the last migration", {{"archive", old->archive_path}});
+  log_backup.info("removed the archive from before the last migration",
+                  {{"archive", old->archive_path}});
 }
 
 }  // namespace orvane::backup

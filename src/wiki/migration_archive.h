@@ -1,6 +1,7 @@
-// A new program changes the form of the database, which the one before can't read any more. So it packs the memory
-// first (wiki/backup.h), without being asked, for whoever wants to go back: `orvane restore` takes it. There is one such
-// archive at a time, and it goes by itself after a month.
+// A new program changes the form of the database, which the one before can't read any more. So it
+// packs the memory first (wiki/backup.h), without being asked, for whoever wants to go back:
+// `orvane restore` takes it. There is one such archive at a time, and it goes by itself after a
+// month.
 #pragma once
 
 #include <cstdint>
@@ -26,14 +27,15 @@ struct Receipt {
   static const record::Table& table();
 };
 
-// Nothing where there is no archive, or somebody has deleted it. Whatever was purged since then is still in it.
+// Nothing where there is no archive, or somebody has deleted it. Whatever was purged since then is
+// still in it.
 std::optional<Receipt> receipt(const std::filesystem::path& data_dir);
 
-// For a server that is about to migrate: returns the archive of that form, which an earlier start may have made. It takes
-// the place of the one before the last migration. `folder` may be missing. Throws where it can't be made, and says what
-// to do: then nothing must be migrated.
-Receipt pack_before_migration(const std::filesystem::path& data_dir, const std::filesystem::path& folder,
-                              const std::string& label);
+// For a server that is about to migrate: returns the archive of that form, which an earlier start
+// may have made. It takes the place of the one before the last migration. `folder` may be missing.
+// Throws where it can't be made, and says what to do: then nothing must be migrated.
+Receipt pack_before_migration(const std::filesystem::path& data_dir,
+                              const std::filesystem::path& folder, const std::string& label);
 
 // To be called now and then.
 void drop_old_archive(const std::filesystem::path& data_dir, Micros now = now_micros());

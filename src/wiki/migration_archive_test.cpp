@@ -32,7 +32,8 @@ TEST_F(MigrationArchiveTest, ThereIsOneWhateverHappens) {
   EXPECT_EQ(kept(), std::vector<fs::path>{first.archive_path});
   EXPECT_EQ(fs::status(first.archive_path).permissions(), fs::perms(0600));
   EXPECT_EQ(first.entries, 3);  // wiki, wiki/a.md, db/memory.sqlite
-  // A start that was cut off after that finds it again, and one that was cut off before leaves nothing.
+  // A start that was cut off after that finds it again, and one that was cut off before leaves
+  // nothing.
   EXPECT_EQ(pack_before_migration(data, home, "schema-1").archive_path, first.archive_path);
   const Receipt second = pack_before_migration(data, home, "schema-2");
   EXPECT_NE(second.archive_path, first.archive_path);

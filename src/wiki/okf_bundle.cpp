@@ -24,24 +24,33 @@ namespace fs = std::filesystem;
 
 constexpr auto mode = fs::perms(0644);
 
-std::string_view name_of(std::string_view path) { return path.substr(path.rfind('/') + 1); }
+std::string_view name_of(std::string_view path) {
+  return path.substr(path.rfind('/') + 1);
+}
 
-bool has_type(const json::Value& frontmatter) { return !text::is_blank(json::text_of(frontmatter, "type")); }
+bool has_type(const json::Value& frontmatter) {
+  return !text::is_blank(json::text_of(frontmatter, "type"));
+}
 
 // Other programs know these by their names, and expect no frontmatter there.
 bool is_well_known(std::string_view path) {
-  static constexpr std::string_view names[] = {"SKILL.md", "CONTRIBUTING.md", "README.md", "AGENTS.md"};
+  static constexpr std::string_view names[] = {"SKILL.md", "CONTRIBUTING.md", "README.md",
+                                               "AGENTS.md"};
   return std::ranges::find(names, name_of(path)) != std::end(names);
 }
 
 // At every level they list and log what is beside them.
-bool is_reserved(std::string_view path) { return name_of(path) == "index.md" || name_of(path) == "log.md"; }
+bool is_reserved(std::string_view path) {
+  return name_of(path) == "index.md" || name_of(path) == "log.md";
+}
 
 std::string escaped(std::string_view name) {
   const bool has_emphasis = std::ranges::count(name, '_') >= 2;
   std::string result;
   for (const char c : name) {
-    if (std::string_view("&()*<>[\\]`~").find(c) != std::string_view::npos || (c == '_' && has_emphasis)) result += '\\';
+    if (std::string_view("&()*<>[\\]`~").find(c) != std::string_view::npos ||
+        (c == '_' && has_emphasis))
+      result += '\\';
     result += c;
   }
   return result;
@@ -49,8 +58,8 @@ std::string escaped(std::string_view name) {
 
 class Bundler {
  public:
-  Bundler(Wiki& wiki, const Scope& project, std::string_view workspace_name, std::string_view project_name,
-          const fs::path& archive)
+  Bundler(Wiki& wiki, const Scope& project, std::string_view workspace_name,
+          std::string_view project_name, const fs::path& archive)
       : wiki_(wiki),
         project_(project),
         workspace_name_(workspace_name),
@@ -75,7 +84,9 @@ class Bundler {
         folder,
         [&](const std::string& file) {
           const std::string path = file.substr(folder.size() + 1);
-          if (wiki_.files().is_page(file) && !path.starts_with(std::string(page_path::proposals) + "/")) paths_.insert(path);
+          if (wiki_.files().is_page(file) &&
+              !path.starts_with(std::string(page_path::proposals) + "/"))
+            paths_.insert(path);
         },
         Files::Obstacles::passed_over);
   }
@@ -143,7 +154,8 @@ class Bundler {
       json::Array* list = value->if_array();
       for (std::size_t i = 0; i < (list ? list->size() : 1); ++i) {
         json::Object* item = (list ? (*list)[i] : *value).if_object();
-        if (json::Value* resource = item ? item->if_contains("resource") : nullptr) point_from_top(*resource, path);
+        if (json::Value* resource = item ? item->if_contains("resource") : nullptr)
+          point_from_top(*resource, path);
       }
     }
     std::vector<std::string> faulty;
@@ -156,11 +168,13 @@ class Bundler {
     for (const std::string& name : faulty) members.erase(name);
   }
 
-  // Pages name others from the top of their project; bundles from the page's own folder, or behind "/".
+  // Pages name others from the top of their project; bundles from the page's own folder, or behind
+  // "/".
   void point_from_top(json::Value& value, const std::string& path) {
     if (!value.is_string()) return;
     const std::string_view said = value.get_string();
-    const auto from_here = okf::file_of_reference(path, said), from_top = okf::file_of_reference("", said);
+    const auto from_here = okf::file_of_reference(path, said),
+               from_top = okf::file_of_reference("", said);
     if (said.starts_with('/') || (from_here && paths_.contains(*from_here))) return;
     if (from_top && paths_.contains(*from_top)) value = "/" + std::string(said);
   }
@@ -193,8 +207,10 @@ class Bundler {
 
 OkfBundle pack_okf_bundle(Wiki& wiki, const Scope& project, std::string_view workspace_name,
                           std::string_view project_name) {
-  const fs::path archive = fs::temp_directory_path() / ("orvane-" + Uuid::generate().text() + ".tar.gz");
-  std::vector<std::string> changes = Bundler(wiki, project, workspace_name, project_name, archive).run();
+  const fs::path archive =
+      fs::temp_directory_path() / ("orvane-" + Uuid::generate().text() + ".tar.gz");
+  std::vector<std::string> changes =
+      Bundler(wiki, project, workspace_name, project_name, archive).run();
   auto file = files::SharedFile::open(archive);
   fs::remove(archive);
   if (!file) throw std::runtime_error("the bundle was removed while it was made");

@@ -42,11 +42,13 @@ bool is_git(std::string_view part) {
 
 // What git neither runs nor follows out of the repository.
 bool is_harmless(std::string_view file) {
-  static constexpr std::string_view known[] = {"HEAD",        "index",       "ORIG_HEAD", "FETCH_HEAD", "COMMIT_EDITMSG",
-                                               "description", "packed-refs", "info/refs", "info/exclude"};
+  static constexpr std::string_view known[] = {"HEAD",        "index",          "ORIG_HEAD",
+                                               "FETCH_HEAD",  "COMMIT_EDITMSG", "description",
+                                               "packed-refs", "info/refs",      "info/exclude"};
   // A lock would keep everybody out for ever.
   if (file.starts_with("refs/") || file.starts_with("logs/")) return !file.ends_with(".lock");
-  if (file.starts_with("objects/")) return file != "objects/info/alternates" && file != "objects/info/http-alternates";
+  if (file.starts_with("objects/"))
+    return file != "objects/info/alternates" && file != "objects/info/http-alternates";
   return std::ranges::find(known, file) != std::end(known);
 }
 
@@ -54,21 +56,30 @@ bool is_allowed_by_git(const archive::Member& member) {
   const auto parts = text::split(member.name, '/');
   const auto marker = std::ranges::find_if(parts, is_git);
   if (marker == parts.end()) return true;
-  if (marker - parts.begin() != 1 || parts.front() != "wiki") return false;  // a repository of somebody else
+  if (marker - parts.begin() != 1 || parts.front() != "wiki")
+    return false;  // a repository of somebody else
   if (member.is_directory) return true;
   constexpr std::string_view own = "wiki/.git/";
-  return member.name.starts_with(own) && is_harmless(std::string_view(member.name).substr(own.size()));
+  return member.name.starts_with(own) &&
+         is_harmless(std::string_view(member.name).substr(own.size()));
 }
 
-// What every wiki of ours has there, and what the next start writes anew: nobody has to hear that it was left out.
+// What every wiki of ours has there, and what the next start writes anew: nobody has to hear that
+// it was left out.
 bool is_usual(std::string_view file, const std::function<std::string()>& read) {
-  static constexpr std::string_view own[] = {"orvane.gitconfig", "orvane.history", "orvane-merge-page.sh",
-                                             "info/attributes"};
+  static constexpr std::string_view own[] = {"orvane.gitconfig", "orvane.history",
+                                             "orvane-merge-page.sh", "info/attributes"};
   if (file.ends_with(".sample") || std::ranges::find(own, file) != std::end(own)) return true;
   if (file != "config") return false;
-  static constexpr std::string_view settings[] = {
-      "bare", "repositoryformatversion", "filemode", "logallrefupdates", "symlinks", "ignorecase",
-      "precomposeunicode", "name", "driver"};
+  static constexpr std::string_view settings[] = {"bare",
+                                                  "repositoryformatversion",
+                                                  "filemode",
+                                                  "logallrefupdates",
+                                                  "symlinks",
+                                                  "ignorecase",
+                                                  "precomposeunicode",
+                                                  "name",
+                                                  "driver"};
   const std::string config = read();
   return std::ranges::all_of(text::split(config, '\n'), [](std::string_view line) {
     line = text::trim(line);
@@ -80,20 +91,23 @@ bool is_usual(std::string_view file, const std::function<std::string()>& read) {
 
 // --- Taking its place ----------------------------------------------------------------------------
 
-// Exists from the moment when all is ready until all is in place. Its text is the new config.toml, behind a first line
-// that says whether there is one.
-fs::path mark_of(const fs::path& data_dir) { return data_dir / data_directory::unfinished_restore; }
+// Exists from the moment when all is ready until all is in place. Its text is the new config.toml,
+// behind a first line that says whether there is one.
+fs::path mark_of(const fs::path& data_dir) {
+  return data_dir / data_directory::unfinished_restore;
+}
 
 constexpr std::string_view with_config_line = "config\n";
 constexpr std::string_view memory_line = "memory\n";
 
 // From here on, all that other files say of the memory is about another one.
 void forget_former_memory(const fs::path& data_dir) {
-  for (const fs::path& path : data_directory::find(data_dir, {Content::bearings, Content::told_before})) {
+  for (const fs::path& path :
+       data_directory::find(data_dir, {Content::bearings, Content::told_before})) {
     data_directory::wipe(path);
   }
-  // Its files may be newer than their rows, as after a kill. Without this, what an agent wrote then would pass for the
-  // word of a person.
+  // Its files may be newer than their rows, as after a kill. Without this, what an agent wrote then
+  // would pass for the word of a person.
   files::create_private_file(data_dir / data_directory::wiki_is_open);
 }
 
@@ -116,7 +130,9 @@ void finish(const fs::path& data_dir, files::ContentSwap& wiki, files::ContentSw
 }  // namespace
 
 Restoring::Restoring(const fs::path& data_dir)
-    : target_(data_dir), wiki_(data_dir / data_directory::wiki), database_(data_dir / data_directory::database) {
+    : target_(data_dir),
+      wiki_(data_dir / data_directory::wiki),
+      database_(data_dir / data_directory::database) {
   finish_restoring(data_dir);
   const fs::path rows = database_.prepare();
   const fs::path pages = wiki_.prepare();
@@ -142,12 +158,14 @@ Restoring::Unpacked Restoring::unpack(const fs::path& archive, Origin origin,
   archive::Reader reader(archive, limits);
   while (const auto member = reader.next()) {
     if (!is_wanted(*member, origin)) {
-      if (origin == Origin::backup) throw archive::Error("backup contains unexpected path: " + member->name);
+      if (origin == Origin::backup)
+        throw archive::Error("backup contains unexpected path: " + member->name);
       ++unpacked.skipped;
     } else if (!is_allowed_by_git(*member)) {
       constexpr std::string_view own = "wiki/.git/";
       const bool is_own = member->name.starts_with(own) &&
-                          is_usual(std::string_view(member->name).substr(own.size()), [&] { return reader.read(); });
+                          is_usual(std::string_view(member->name).substr(own.size()),
+                                   [&] { return reader.read(); });
       if (!is_own) unpacked.left_out.push_back(member->name);
     } else if (member->name == data_directory::config) {
       config_ = reader.read();
@@ -190,14 +208,16 @@ void Restoring::put_in_place(bool with_config) {
           reason, describe(second), display_path(target_ / data_directory::wiki),
           display_path(target_ / data_directory::database)));
     }
-    std::throw_with_nested(Context("restore swap failed; the previous data was moved back into place"));
+    std::throw_with_nested(
+        Context("restore swap failed; the previous data was moved back into place"));
   }
   wiki_.clear();
   database_.clear();
 }
 
 bool finish_restoring(const fs::path& data_dir) {
-  files::ContentSwap wiki(data_dir / data_directory::wiki), rows(data_dir / data_directory::database);
+  files::ContentSwap wiki(data_dir / data_directory::wiki),
+      rows(data_dir / data_directory::database);
   const bool is_begun = fs::exists(mark_of(data_dir));
   if (is_begun) {
     in_context("ending a restore that was cut off", [&] { finish(data_dir, wiki, rows); });

@@ -5,8 +5,8 @@
 //   ... looks at Store(restoring.data_dir()) and changes what should not come back ...
 //   restoring.put_in_place(with_config);
 //
-// Until the last step nothing changes that a server would read, and a kill in the midst of that one is made good by
-// `finish_restoring`. Whoever does any of it keeps servers out meanwhile.
+// Until the last step nothing changes that a server would read, and a kill in the midst of that one
+// is made good by `finish_restoring`. Whoever does any of it keeps servers out meanwhile.
 #pragma once
 
 #include <cstdint>
@@ -46,8 +46,8 @@ class Restoring {
   std::filesystem::path data_dir() const { return data_dir_; }
   const std::optional<std::string>& config() const { return config_; }
 
-  // The former memory is gone when this returns, and back in its place when it throws. config.toml is replaced on
-  // request.
+  // The former memory is gone when this returns, and back in its place when it throws. config.toml
+  // is replaced on request.
   void put_in_place(bool with_config);
 
  private:
@@ -58,8 +58,8 @@ class Restoring {
   std::optional<std::string> config_;
 };
 
-// For whoever is about to use the memory: ends what a killed restore has begun. Returns whether the memory is another
-// one since.
+// For whoever is about to use the memory: ends what a killed restore has begun. Returns whether the
+// memory is another one since.
 bool finish_restoring(const std::filesystem::path& data_dir);
 
 }  // namespace orvane::backup

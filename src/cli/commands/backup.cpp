@@ -27,12 +27,14 @@ int run(const BackupArgs& args, Invocation& invocation) {
     if (member.name == "db/memory.sqlite") database = member.size;
     has_config |= member.name == "config.toml";
   };
-  const std::uint64_t size = in_context(invocation.localizer.text("cli-backup-requesting-backup-from-server"), [&] {
-    return download(server, "/admin/backup", {}, args.to, backup::limits, invocation, "cli-backup-left-out",
-                    count);
-  });
+  const std::uint64_t size =
+      in_context(invocation.localizer.text("cli-backup-requesting-backup-from-server"), [&] {
+        return download(server, "/admin/backup", {}, args.to, backup::limits, invocation,
+                        "cli-backup-left-out", count);
+      });
   log_backup.info("backup written", {{"path", display_path(args.to)}, {"bytes", size}});
-  invocation.say("cli-backup-wrote-backup-to", {{"value0", display_path(args.to)}, {"value1", byte_size_text(size)}});
+  invocation.say("cli-backup-wrote-backup-to",
+                 {{"value0", display_path(args.to)}, {"value1", byte_size_text(size)}});
   invocation.note("cli-backup-holds", {{"pages", pages}, {"database", byte_size_text(database)}});
   invocation.note(has_config ? "cli-backup-has-config" : "cli-backup-lacks-config");
   return 0;
@@ -41,7 +43,8 @@ int run(const BackupArgs& args, Invocation& invocation) {
 }  // namespace
 
 Command backup_command() {
-  return Command::of<BackupArgs>("backup", run, {option<&BackupArgs::to>("to").shortly('o').required()});
+  return Command::of<BackupArgs>("backup", run,
+                                 {option<&BackupArgs::to>("to").shortly('o').required()});
 }
 
 }  // namespace orvane::cli

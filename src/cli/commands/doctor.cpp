@@ -22,6 +22,9 @@ struct DoctorArgs {
 
 void print(const Diagnosis& diagnosis, const Invocation& invocation) {
   if (diagnosis.server_answers) invocation.say("cli-doctor-server", {{"url", diagnosis.server}});
+  if (const auto& who = diagnosis.identity; who && who->distinguishes_operators)
+    invocation.say("cli-doctor-identity", {{"name", who->operator_key.value_or("?")},
+                                           {"level", std::string(record::name(who->level))}});
   if (!diagnosis.connected.empty())
     invocation.say("cli-doctor-connected",
                    {{"agents", fmt::to_string(fmt::join(diagnosis.connected, ", "))}});
@@ -33,6 +36,20 @@ void print(const Diagnosis& diagnosis, const Invocation& invocation) {
   if (!counts.empty() && !diagnosis.coverage.is_unknown())
     invocation.say("cli-doctor-coverage", {{"project", diagnosis.coverage.project},
                                            {"counts", fmt::to_string(fmt::join(counts, ", "))}});
+  for (const Coverage::Row& row : diagnosis.coverage.rows)
+    if (row.mixed_capture_sessions.value_or(0) > 0)
+      invocation.say("cli-doctor-mixed-capture", {{"agent", record::name(row.agent)},
+                                                  {"count", *row.mixed_capture_sessions}});
+  // A project that no session has begun belongs to no repository, and nobody need care.
+  const auto& place = diagnosis.coverage.coordinate.server;
+  if (place && place->collision_reason &&
+      place->collision_reason != projects::Collision::unclaimed_identityless)
+    invocation.say("cli-doctor-collision",
+                   {{"project", diagnosis.coverage.project},
+                    {"reason", std::string(record::name(*place->collision_reason))}});
+  else if (place && place->rename_eligible && place->current_name)
+    invocation.say("cli-doctor-new-name", {{"project", *place->current_name},
+                                           {"name", place->canonical_candidate.value_or("?")}});
   // Else a finding tells why.
   if (diagnosis.identity && diagnosis.coverage.problem && !diagnosis.coverage.is_ambiguous)
     invocation.say("cli-doctor-coverage-unknown", {{"reason", *diagnosis.coverage.problem}});

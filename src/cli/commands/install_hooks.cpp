@@ -256,7 +256,19 @@ void say_user(const InstallHooksArgs& args, const agents::Connection& server,
   invocation.note("cli-install-hooks-as-user", {{"user", *args.as_user}});
 }
 
-int run(const InstallHooksArgs& args, Invocation& invocation) {
+// People choose scripts once, for all agents, by a variable.
+bool wants_scripts(const ProcessEnv& env) {
+  const std::string platform = text::ascii_lower(env.text("ORVANE_HOOK_PLATFORM").value_or(""));
+  return platform == "posix" || platform == "unix";
+}
+
+int run(const InstallHooksArgs& typed, Invocation& invocation) {
+  InstallHooksArgs args = typed;
+  if (wants_scripts(invocation.env) && !args.hooks_dir) {
+    args.hooks_dir = invocation.config.data_dir / "hooks" / "scripts";
+    if (args.apply && args.takes_scripts())
+      agents::write_hook_scripts(agents::agent_of(args.agent), *args.hooks_dir);
+  }
   const Agent& agent = agents::for_installed_version(agents::agent_of(args.agent));
   check(args, agent, invocation.localizer);
   const fs::path place = place_of(args, agent, invocation);

@@ -8,8 +8,9 @@
 
 namespace orvane::cli {
 
-// No server runs on the data directory, and none starts as long as this is held. Agents may be open: what their hooks
-// report waits meanwhile. Throws where a server runs, and says how it is stopped. `command` is the one that refuses.
+// No server runs on the data directory, and none starts as long as this is held. Agents may be
+// open: what their hooks report waits meanwhile. Throws where a server runs, and says how it is
+// stopped. `command` is the one that refuses.
 FileLock lock_memory(const Invocation& invocation, std::string_view command);
 
 }  // namespace orvane::cli

@@ -6,6 +6,7 @@
 #include "base/log.h"
 #include "cli/commands/memory_lock.h"
 #include "cli/hook/spool.h"
+#include "cli/run/journal.h"
 #include "cli/settings/config.h"
 #include "core/data_directory.h"
 #include "wiki/restoring.h"
@@ -22,7 +23,8 @@ struct ResetArgs {
   bool confirm = false;
 };
 
-// Events that wait for this server would bring back what was wiped. Those for servers on other machines are theirs.
+// Events that wait for this server would bring back what was wiped. Those for servers on other
+// machines are theirs.
 std::vector<fs::path> waiting_events(const fs::path& data_dir) {
   std::vector<fs::path> queues;
   if (!fs::exists(spool::directory(data_dir))) return queues;
@@ -42,17 +44,24 @@ int run(const ResetArgs& args, Invocation& invocation) {
   std::vector<fs::path> targets = data_directory::find(data_dir, {Content::memory});
   for (fs::path& queue : waiting_events(data_dir)) targets.push_back(std::move(queue));
   if (!args.confirm) {
-    for (const fs::path& path : targets) invocation.say("cli-reset-would-remove", {{"value0", display_path(path)}});
+    for (const fs::path& path : targets)
+      invocation.say("cli-reset-would-remove", {{"value0", display_path(path)}});
     invocation.say("cli-reset-dry-run-pass-confirm-to-wipe");
     return 0;
   }
-  // The database first: should the rest fail, the next start has what is left in the wiki, and no pages without files.
-  std::ranges::stable_partition(targets, [](const fs::path& path) { return path.filename() == data_directory::database; });
+  // The database first: should the rest fail, the next start has what is left in the wiki, and no
+  // pages without files.
+  std::ranges::stable_partition(
+      targets, [](const fs::path& path) { return path.filename() == data_directory::database; });
   for (const fs::path& path : targets) {
-    in_context([&] { return "removing " + display_path(path); }, [&] { data_directory::wipe(path); });
+    in_context([&] { return "removing " + display_path(path); },
+               [&] { data_directory::wipe(path); });
     log_reset.info("reset", {{"path", display_path(path)}});
   }
-  for (const fs::path& path : data_directory::find(data_dir, {Content::bearings, Content::unfinished}))
+  for (RunFolder& run : RunFolder::left_behind(data_dir))
+    if (is_this_machine(run.entry().server)) run.remove();
+  for (const fs::path& path :
+       data_directory::find(data_dir, {Content::bearings, Content::unfinished}))
     fs::remove_all(path);
   log_reset.info("reset complete");
   invocation.note("cli-reset-done", {{"path", display_path(data_dir)}});

@@ -1,5 +1,6 @@
 #include "cli/commands/restore.h"
 
+#include <algorithm>
 #include <fmt/format.h>
 #include <fmt/ranges.h>
 
@@ -38,9 +39,13 @@ struct RestoreArgs {
 
 bool holds_nothing(const fs::path& data_dir) {
   std::error_code missing;
-  const fs::path wiki = data_dir / data_directory::wiki;
-  return (!fs::is_directory(wiki, missing) || fs::is_empty(wiki)) &&
-         !fs::is_regular_file(fs::symlink_status(data_dir / data_directory::database / "memory.sqlite", missing));
+  const auto is_of_disk = [](const auto& entry) {
+    return entry.path().filename() == data_directory::disks_own_folder;
+  };
+  return std::ranges::all_of(fs::directory_iterator(data_dir / data_directory::wiki, missing),
+                             is_of_disk) &&
+         !fs::is_regular_file(
+             fs::symlink_status(data_dir / data_directory::database / "memory.sqlite", missing));
 }
 
 class Restore {
@@ -56,17 +61,25 @@ class Restore {
   void run() {
     unpack();
     // Without a file of its own, the memory comes with the settings that it had.
-    if (restoring_.config()) replaces_config_ = args_.with_config || (!has_other_config_ && !fs::exists(own_config_));
+    if (restoring_.config())
+      replaces_config_ = args_.with_config || (!has_other_config_ && !fs::exists(own_config_));
     if (replaces_config_) check_config();
     check_database();
     restoring_.put_in_place(replaces_config_);
     log_restore.info("restored data swapped into place", {{"into", display_path(data_dir_)}});
-    if (restoring_.config() && !replaces_config_)
+    if (has_news_in_config())
       files::replace(data_dir_ / data_directory::config_of_backup, *restoring_.config());
     tell();
   }
 
  private:
+  // Somebody has to look at the backup's settings: they are not the present ones, and did not take
+  // their place.
+  bool has_news_in_config() const {
+    return restoring_.config() && !replaces_config_ &&
+           files::read_if_exists(own_config_) != restoring_.config();
+  }
+
   void unpack() {
     Progress progress;
     const std::string from = display_path(args_.from);
@@ -74,11 +87,13 @@ class Restore {
         args_.pre_migration_package ? backup::Origin::whole_directory : backup::Origin::backup;
     const auto unpacked = in_context(fmt::format("extracting {}", from), [&] {
       return restoring_.unpack(args_.from, origin, [&](std::uint64_t files) {
-        if (progress.is_due()) progress.show(invocation_.localizer.text("cli-restore-unpacking", {{"files", files}}));
+        if (progress.is_due())
+          progress.show(invocation_.localizer.text("cli-restore-unpacking", {{"files", files}}));
       });
     });
     progress.clear();
-    if (unpacked.skipped > 0) invocation_.note("cli-restore-skipped", {{"count", unpacked.skipped}});
+    if (unpacked.skipped > 0)
+      invocation_.note("cli-restore-skipped", {{"count", unpacked.skipped}});
     if (unpacked.left_out.empty()) return;
     constexpr std::size_t most = 5;
     const std::size_t count = unpacked.left_out.size();
@@ -93,14 +108,16 @@ class Restore {
     try {
       toml::parse(*restoring_.config());
     } catch (const std::exception&) {
-      std::throw_with_nested(Context(invocation_.localizer.text("cli-restore-backup-config-invalid-toml")));
+      std::throw_with_nested(
+          Context(invocation_.localizer.text("cli-restore-backup-config-invalid-toml")));
     }
   }
 
   // Brings the unpacked database up to date, and takes out of it what must not come back.
   void check_database() {
     if (const auto damage = find_damage(restoring_.data_dir()))
-      throw std::runtime_error(fmt::format("the database in the backup is damaged: {} (the live data was not changed)", *damage));
+      throw std::runtime_error(fmt::format(
+          "the database in the backup is damaged: {} (the live data was not changed)", *damage));
     Store store = in_context("opening restored store from its snapshot",
                              [&] { return Store::open_snapshot(restoring_.data_dir()); });
     store.write("restore", [&](db::Connection& db) {
@@ -125,7 +142,8 @@ class Restore {
       db.nested([&] { ended_ = endings::carry(now, db, now_micros()); });
     } catch (const db::Error& error) {
       // A damaged one is the reason why many restore, and one of an older program lacks tables.
-      log_restore.warn("the present database could not be compared with the backup", {{"error", error.what()}});
+      log_restore.warn("the present database could not be compared with the backup",
+                       {{"error", error.what()}});
     }
   }
 
@@ -147,8 +165,9 @@ class Restore {
     }
     if (pepper && verify_secret(*pepper, *verifier)) return;
     if (has_other_config_)
-      throw std::runtime_error(invocation_.localizer.text("cli-restore-explicit-config-pepper-mismatch",
-                                                          {{"value0", display_path(invocation_.config.file)}}));
+      throw std::runtime_error(
+          invocation_.localizer.text("cli-restore-explicit-config-pepper-mismatch",
+                                     {{"value0", display_path(invocation_.config.file)}}));
     if (!restoring_.config())
       throw std::runtime_error(
           "the backup does not contain config.toml and the configured [auth].token_pepper is missing or does not match "
@@ -168,8 +187,9 @@ class Restore {
     if (!replaces_config_ || has_other_config_) return invocation_.config.auth.token_pepper;
     const fs::path file = restoring_.data_dir() / data_directory::config;
     files::replace(file, *restoring_.config());
-    return in_context("loading the backup's config.toml (the live data was not changed)",
-                      [&] { return load_config(file, data_dir_, invocation_.env).auth.token_pepper; });
+    return in_context("loading the backup's config.toml (the live data was not changed)", [&] {
+      return load_config(file, data_dir_, invocation_.env).auth.token_pepper;
+    });
   }
 
   void tell() const {
@@ -178,18 +198,21 @@ class Restore {
     invocation_.say("cli-restore-holds", {{"pages", counts_.pages_latest},
                                           {"sessions", counts_.sessions},
                                           {"date", latest_ ? utc_date(*latest_) : "-"}});
-    if (restoring_.config()) {
-      const fs::path kept = replaces_config_ ? own_config_ : data_dir_ / data_directory::config_of_backup;
+    if (replaces_config_ || has_news_in_config()) {
+      const fs::path kept =
+          replaces_config_ ? own_config_ : data_dir_ / data_directory::config_of_backup;
       if (has_other_config_)
-        invocation_.say("cli-restore-kept-explicit-config",
-                        {{"value0", display_path(invocation_.config.file)}, {"value1", display_path(kept)}});
+        invocation_.say(
+            "cli-restore-kept-explicit-config",
+            {{"value0", display_path(invocation_.config.file)}, {"value1", display_path(kept)}});
       else if (replaces_config_)
         invocation_.say("cli-restore-restored-the-backup-s-config-toml");
       else
         invocation_.say("cli-restore-kept-config", {{"value0", display_path(kept)}});
     }
     if (ended_) {
-      const int count = ended_->keys + ended_->people + ended_->rights + ended_->projects + ended_->sessions;
+      const int count =
+          ended_->keys + ended_->people + ended_->rights + ended_->projects + ended_->sessions;
       if (count > 0)
         invocation_.say("cli-restore-ended", {{"keys", ended_->keys},
                                               {"people", ended_->people},
@@ -223,8 +246,9 @@ int run(const RestoreArgs& args, Invocation& invocation) {
                                                        {{"value0", display_path(args.from)}}));
   backup::finish_restoring(data_dir);
   if (!args.force && !holds_nothing(data_dir))
-    throw std::runtime_error(fmt::format("refusing to restore: data dir at {} is non-empty (pass --force to overwrite)",
-                                         display_path(data_dir)));
+    throw std::runtime_error(
+        fmt::format("refusing to restore: data dir at {} is non-empty (pass --force to overwrite)",
+                    display_path(data_dir)));
   Restore(args, invocation).run();
   log_restore.info("restore complete");
   return 0;
@@ -234,11 +258,12 @@ int run(const RestoreArgs& args, Invocation& invocation) {
 
 Command restore_command() {
   using Args = RestoreArgs;
-  return Command::of<Args>("restore", run,
-                           {positional<&Args::from>("from").required(), flag<&Args::force>("force"),
-                            flag<&Args::with_config>("with_config"),
-                            flag<&Args::accept_legacy_api_key_pepper>("accept_legacy_api_key_pepper"),
-                            flag<&Args::pre_migration_package>("pre_migration_package")});
+  return Command::of<Args>(
+      "restore", run,
+      {positional<&Args::from>("from").required(), flag<&Args::force>("force"),
+       flag<&Args::with_config>("with_config"),
+       flag<&Args::accept_legacy_api_key_pepper>("accept_legacy_api_key_pepper"),
+       flag<&Args::pre_migration_package>("pre_migration_package")});
 }
 
 }  // namespace orvane::cli

@@ -39,7 +39,8 @@ void print_report(const admin::StatusAnswer& report, const LocalFacts& facts,
   write_stdout(writer.report());
   for (const Finding& finding : findings) finding.print();
   const bool is_well = std::ranges::none_of(findings, [](const Finding& finding) {
-    return finding.weight == Finding::Weight::problem;
+    // Codex is connected then, and yet nothing of it arrives.
+    return finding.weight == Finding::Weight::problem || finding.name == "codex-trust";
   });
   if (is_well) invocation.say("cli-status-works");
 }
@@ -126,8 +127,10 @@ int run_status(const StatusArgs& args, Invocation& invocation) {
   }
 
   std::vector<Finding> sorted = diagnose(invocation).findings;
-  // Its user may well have left that agent out.
-  std::erase_if(sorted, [](const Finding& finding) { return finding.name == "not-connected"; });
+  // Its user may well have left that agent out, and the report tells of the token.
+  std::erase_if(sorted, [](const Finding& finding) {
+    return finding.name == "not-connected" || finding.name == "no-token";
+  });
   if (args.json) {
     json::Object all = build_status_json(report, facts);
     all["findings"] = to_json(sorted);

@@ -38,10 +38,16 @@ struct UpgradeArgs {
 // --- May it replace itself? ----------------------------------------------------------------------
 
 bool is_packaged(const fs::path& program) {
-  static constexpr std::string_view folders[] = {
-      "/opt/homebrew", "/home/linuxbrew/.linuxbrew", "/usr/local/Cellar", "/usr/bin", "/bin",
-      "/sbin",         "/usr/sbin",                  "/nix/store"};
-  return std::ranges::any_of(folders, [&](std::string_view folder) { return files::is_within(program, folder); }) ||
+  static constexpr std::string_view folders[] = {"/opt/homebrew",
+                                                 "/home/linuxbrew/.linuxbrew",
+                                                 "/usr/local/Cellar",
+                                                 "/usr/bin",
+                                                 "/bin",
+                                                 "/sbin",
+                                                 "/usr/sbin",
+                                                 "/nix/store"};
+  return std::ranges::any_of(
+             folders, [&](std::string_view folder) { return files::is_within(program, folder); }) ||
          std::ranges::find(program, fs::path("Cellar")) != program.end();
 }
 
@@ -76,8 +82,8 @@ void check_place(const fs::path& program, const ProcessEnv& env) {
 void check_runs(const fs::path& program) {
   const Finished finished = run_program({program, "--version"}, {.time = 30s});
   if (finished.status != 0 || !finished.output.starts_with("orvane "))
-    throw std::runtime_error(fmt::format("the new program does not run here ({}); the old one stays",
-                                         text::trim(finished.errors)));
+    throw std::runtime_error(fmt::format(
+        "the new program does not run here ({}); the old one stays", text::trim(finished.errors)));
 }
 
 void replace_program(const std::string& tag, const std::string& base, const fs::path& program,
@@ -88,7 +94,8 @@ void replace_program(const std::string& tag, const std::string& base, const fs::
                  {{"value0", std::string(release::asset())}, {"value1", tag}});
   release::Releases(base).fetch(tag, fresh, [&](std::uint64_t bytes) {
     if (progress.is_due())
-      progress.show(invocation.localizer.text("cli-download-received", {{"size", short_byte_size_text(bytes)}}));
+      progress.show(invocation.localizer.text("cli-download-received",
+                                              {{"size", short_byte_size_text(bytes)}}));
   });
   progress.clear();
   invocation.say("cli-upgrade-checksum-ok");
@@ -96,9 +103,13 @@ void replace_program(const std::string& tag, const std::string& base, const fs::
     fs::permissions(fresh, fs::status(program).permissions());
     check_runs(fresh);
     invocation.say("cli-upgrade-replacing", {{"value0", display_path(program)}});
-    // In one step: whoever starts the program meanwhile gets the old or the new one, and what runs goes on.
-    in_context([&] { return fmt::format("renaming {} -> {}", display_path(fresh), display_path(program)); },
-               [&] { fs::rename(fresh, program); });
+    // In one step: whoever starts the program meanwhile gets the old or the new one, and what runs
+    // goes on.
+    in_context(
+        [&] {
+          return fmt::format("renaming {} -> {}", display_path(fresh), display_path(program));
+        },
+        [&] { fs::rename(fresh, program); });
   } catch (...) {
     std::error_code ignored;
     fs::remove(fresh, ignored);
@@ -109,7 +120,8 @@ void replace_program(const std::string& tag, const std::string& base, const fs::
 
 void refresh_hooks(const fs::path& program, const Invocation& invocation) {
   std::vector<std::string> words = {program, "--data-dir", invocation.config.data_dir};
-  if (invocation.globals.config) words.insert(words.end(), {"--config", *invocation.globals.config});
+  if (invocation.globals.config)
+    words.insert(words.end(), {"--config", *invocation.globals.config});
   words.emplace_back("upgrade-refresh-hooks");
   const Finished finished = run_program(words, {.time = 5min});
   write_stdout(finished.output);
@@ -117,35 +129,42 @@ void refresh_hooks(const fs::path& program, const Invocation& invocation) {
   if (finished.status == 0) return;
   std::vector<std::string> quoted;
   for (const std::string& word : words) quoted.push_back(text::shell_quoted(word));
-  throw std::runtime_error(
-      fmt::format("the new binary was installed, but its hook refresh exited with exit code: {}; run `{}`",
-                  finished.status, fmt::join(quoted, " ")));
+  throw std::runtime_error(fmt::format(
+      "the new binary was installed, but its hook refresh exited with exit code: {}; run `{}`",
+      finished.status, fmt::join(quoted, " ")));
 }
 
 void tell_of_plugins(const Invocation& invocation) {
   for (const agents::InstalledPlugin& plugin : agents::installed_plugins(invocation.env))
-    invocation.say(plugin.agent == AgentKind::codex ? "cli-upgrade-codex-plugin" : "cli-upgrade-claude-plugin",
-                   {{"value0", std::string(agents::plugin_id)}});
+    invocation.say(
+        plugin.agent == AgentKind::codex ? "cli-upgrade-codex-plugin" : "cli-upgrade-claude-plugin",
+        {{"value0", std::string(agents::plugin_id)}});
 }
 
 int run(const UpgradeArgs& args, Invocation& invocation) {
   const fs::path program = fs::canonical(program_path());
   check_place(program, invocation.env);
-  const std::string base(text::trim(invocation.config.release_base_url.value_or(std::string(project_releases))));
-  if (base.empty()) throw ConfigError("{}", invocation.localizer.text("cli-upgrade-nothing-published"));
-  const std::string tag = args.version ? release::tag_of(*args.version) : release::Releases(base).latest();
+  const std::string base(
+      text::trim(invocation.config.release_base_url.value_or(std::string(project_releases))));
+  if (base.empty())
+    throw ConfigError("{}", invocation.localizer.text("cli-upgrade-nothing-published"));
+  const std::string tag =
+      args.version ? release::tag_of(*args.version) : release::Releases(base).latest();
   if (!args.force && release::is_running_version(tag)) {
-    invocation.say("cli-upgrade-already-up-to-date-current", {{"value0", std::string(ORVANE_VERSION)}});
+    invocation.say("cli-upgrade-already-up-to-date-current",
+                   {{"value0", std::string(ORVANE_VERSION)}});
     tell_of_plugins(invocation);
     return 0;
   }
   if (release::asset().empty())
-    throw ConfigError("{}", invocation.localizer.text("cli-upgrade-no-github-release-asset-for-this-os-arch"));
+    throw ConfigError(
+        "{}", invocation.localizer.text("cli-upgrade-no-github-release-asset-for-this-os-arch"));
   replace_program(tag, base, program, invocation);
   refresh_hooks(program, invocation);
   tell_of_plugins(invocation);
   if (!is_this_machine(invocation.config.server_url))
-    invocation.note("cli-upgrade-remote-server", {{"value0", redact_url(invocation.config.server_url)}});
+    invocation.note("cli-upgrade-remote-server",
+                    {{"value0", redact_url(invocation.config.server_url)}});
   invocation.say("cli-upgrade-upgraded-to-tag", {{"value0", tag}});
   log_upgrade.info("native upgrade complete", {{"tag", tag}, {"path", display_path(program)}});
   return 0;
@@ -155,11 +174,13 @@ int run(const UpgradeArgs& args, Invocation& invocation) {
 
 struct RefreshArgs {};
 
-// The former program runs on as its server until somebody ends it, and the new hooks would speak to that.
+// The former program runs on as its server until somebody ends it, and the new hooks would speak to
+// that.
 void restart_server(const Invocation& invocation) {
   const Config& config = invocation.config;
   const UserService service(invocation.env);
-  if (service.has_manager() && service.unit() == UserService::Unit::ours && !service.serves_other_data(config.data_dir)) {
+  if (service.has_manager() && service.unit() == UserService::Unit::ours &&
+      !service.serves_other_data(config.data_dir)) {
     constexpr bool is_up_to_date = false;
     service.install(files::read(service.path()), is_up_to_date);  // as its user has chosen it
     return invocation.say("cli-upgrade-restarted-server");
@@ -177,8 +198,9 @@ int refresh(const RefreshArgs&, Invocation& invocation) {
 }  // namespace
 
 Command upgrade_command() {
-  return Command::of<UpgradeArgs>("upgrade", run,
-                                  {option<&UpgradeArgs::version>("version"), flag<&UpgradeArgs::force>("force")});
+  return Command::of<UpgradeArgs>(
+      "upgrade", run,
+      {option<&UpgradeArgs::version>("version"), flag<&UpgradeArgs::force>("force")});
 }
 
 Command upgrade_refresh_hooks_command() {

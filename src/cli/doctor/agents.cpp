@@ -304,7 +304,10 @@ std::vector<Destination> check_agents(Servers& servers, Diagnosis& diagnosis, Fi
     } catch (const std::exception&) {  // its folder can't be known here
     }
   }
-  if (diagnosis.connected.empty()) findings.problem("no-agents");
+  // A server that others reach may well have no agent beside it.
+  const bool is_for_others = !is_this_machine("http://" + invocation.config.bind);
+  if (diagnosis.connected.empty())
+    findings.add(is_for_others ? Finding::Weight::hint : Finding::Weight::problem, "no-agents");
   for (const Destination& destination : destinations) servers.ask(destination.url);
   return destinations;
 }

@@ -57,7 +57,9 @@ void check_models(const admin::StatusAnswer& report, Findings& findings,
   if (embedding.status == llm::HealthStatus::error && embedding.provider == "local" &&
       !embedding.last_success_at)
     findings.hint("meaning-waits",
-                  {{"model", embedding.model.value_or("?")}, {"reason", reason_of(embedding)}});
+                  {{"model", embedding.model.value_or("?")},
+                   {"reason", reason_of(embedding)},
+                   {"command", start_command(invocation)}});
   else if (embedding.status == llm::HealthStatus::error)
     findings.problem("embedding-failing",
                      {{"model", name_of(embedding)}, {"reason", reason_of(embedding)}});

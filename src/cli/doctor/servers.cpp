@@ -268,6 +268,7 @@ void check_server(Servers& servers, Diagnosis& diagnosis, Findings& findings,
                                            {"other", display_path(*other)},
                                            {"own", display_path(config.data_dir)},
                                            {"command", advice_on_other_data(*other, invocation)}});
+  if (is_here && servers.state(url).identity) findings.hint("no-token", {{"url", shown}});
   if (servers.state(url, of_agents).refuses_token)
     findings.problem("hook-token-refused",
                      {{"url", shown},

@@ -1,4 +1,5 @@
-// How far long work is, on one line of the terminal that goes away again. Prints nothing where nobody watches.
+// How far long work is, on one line of the terminal that goes away again. Prints nothing where
+// nobody watches.
 #pragma once
 
 #include <chrono>

@@ -18,7 +18,8 @@ constexpr log::Target log_serve{"orvane_cli::commands::serve"};
 std::filesystem::path folder_for(const std::filesystem::path& data_dir, const ProcessEnv& env) {
   if (const auto chosen = env.path("ORVANE_BACKUP_DIR")) return *chosen;
   const auto home = in_container(env) ? std::nullopt : env.home();
-  const bool is_outside = home && !files::is_within(files::absolutize(*home), files::absolutize(data_dir));
+  const bool is_outside =
+      home && !files::is_within(files::absolutize(*home), files::absolutize(data_dir));
   return is_outside ? *home : data_dir / "backups";
 }
 
@@ -27,14 +28,17 @@ std::filesystem::path folder_for(const std::filesystem::path& data_dir, const Pr
 void back_up_before_migration(const std::filesystem::path& data_dir, const ProcessEnv& env) {
   const auto version = inspect_schema_version(data_dir);
   if (!version || version->applied >= version->supported) return;
-  log_serve.info("packing the memory before the database gets a new form; that may take some minutes",
-                 {{"from", version->applied}, {"to", version->supported}});
+  log_serve.info(
+      "packing the memory before the database gets a new form; that may take some minutes",
+      {{"from", version->applied}, {"to", version->supported}});
   const backup::Receipt receipt = in_context("taking the pre-migration safety backup", [&] {
     return backup::pack_before_migration(data_dir, folder_for(data_dir, env),
                                          fmt::format("schema-{}", version->applied));
   });
   log_serve.info("pre-migration backup taken before the DB schema migration",
-                 {{"archive", receipt.archive_path}, {"size_bytes", receipt.size_bytes}, {"goes_on", receipt.goes_on()}});
+                 {{"archive", receipt.archive_path},
+                  {"size_bytes", receipt.size_bytes},
+                  {"goes_on", receipt.goes_on()}});
 }
 
 }  // namespace orvane::cli

@@ -7,8 +7,8 @@
 
 namespace orvane::cli {
 
-// Packs the memory as it is, where the store is about to migrate it. Throws where that fails: the former program could
-// not read it any more, and so could nobody else.
+// Packs the memory as it is, where the store is about to migrate it. Throws where that fails: the
+// former program could not read it any more, and so could nobody else.
 void back_up_before_migration(const std::filesystem::path& data_dir, const ProcessEnv& env);
 
 }  // namespace orvane::cli

@@ -8,20 +8,24 @@
 
 namespace orvane::cli {
 
-std::uint64_t download(ServerClient& server, std::string_view route, const QueryPairs& pairs, const std::filesystem::path& to,
-                       const archive::Limits& limits, const Invocation& invocation,
-                       std::string_view note, const std::function<void(const archive::Member&)>& look) {
+std::uint64_t download(ServerClient& server, std::string_view route, const QueryPairs& pairs,
+                       const std::filesystem::path& to, const archive::Limits& limits,
+                       const Invocation& invocation, std::string_view note,
+                       const std::function<void(const archive::Member&)>& look) {
   const std::string shown = display_path(to);
   if (to.has_parent_path())
-    in_context("creating parent dir for " + shown, [&] { std::filesystem::create_directories(to.parent_path()); });
+    in_context("creating parent dir for " + shown,
+               [&] { std::filesystem::create_directories(to.parent_path()); });
   files::UnfinishedFile file(to);
   Progress progress;
   progress.show(invocation.localizer.text("cli-download-waiting"));
-  const auto answer = server.request("POST", route, pairs, {}, [&](const auto&, std::string_view piece) {
-    file.write(piece);
-    if (progress.is_due())
-      progress.show(invocation.localizer.text("cli-download-received", {{"size", short_byte_size_text(file.size())}}));
-  });
+  const auto answer =
+      server.request("POST", route, pairs, {}, [&](const auto&, std::string_view piece) {
+        file.write(piece);
+        if (progress.is_due())
+          progress.show(invocation.localizer.text("cli-download-received",
+                                                  {{"size", short_byte_size_text(file.size())}}));
+      });
   file.close();
   progress.show(invocation.localizer.text("cli-download-checking"));
   archive::Reader reader(file.path(), limits);
@@ -32,7 +36,8 @@ std::uint64_t download(ServerClient& server, std::string_view route, const Query
   const auto notes = json::parse_or_null(answer.headers.find(admin::notes_header).value_or(""));
   if (notes.is_array())
     for (const json::Value& text : notes.get_array())
-      if (text.is_string()) invocation.note(note, {{"note", percent_decode(std::string_view(text.get_string()))}});
+      if (text.is_string())
+        invocation.note(note, {{"note", percent_decode(std::string_view(text.get_string()))}});
   return file.size();
 }
 

@@ -34,7 +34,8 @@ http::Client::Request request_of(const std::string& url) {
 
 void check_answer(const http::Client::Response& answer, const std::string& url) {
   if (!answer.is_success())
-    throw std::runtime_error(fmt::format("GET {} returned {}", redact_url(url), http::status_text(answer.status)));
+    throw std::runtime_error(
+        fmt::format("GET {} returned {}", redact_url(url), http::status_text(answer.status)));
 }
 
 // What a release has around the program.
@@ -101,8 +102,9 @@ std::string read_checksum(std::string_view text, std::string_view file) {
 
 Releases::Releases(std::string base) : base_(std::move(base)) {
   if (!base_.starts_with("https://") && !is_this_machine(base_))
-    throw ConfigError("release_base_url must begin with https://: over {} anybody on the way could hand you another program",
-                      redact_url(base_));
+    throw ConfigError(
+        "release_base_url must begin with https://: over {} anybody on the way could hand you another program",
+        redact_url(base_));
 }
 
 std::string Releases::get(const std::string& url) {
@@ -114,7 +116,8 @@ std::string Releases::get(const std::string& url) {
 }
 
 std::string Releases::latest() {
-  std::string tag(text::trim(in_context("fetching latest tag", [&] { return get(base_ + "/latest/tag"); })));
+  std::string tag(
+      text::trim(in_context("fetching latest tag", [&] { return get(base_ + "/latest/tag"); })));
   if (tag.empty()) throw std::runtime_error("latest tag endpoint returned empty body");
   return tag;
 }
@@ -124,18 +127,20 @@ void Releases::fetch(const std::string& tag, const fs::path& program,
   const std::string url = fmt::format("{}/download/{}/{}", base_, tag, asset());
   files::UnfinishedFile packed(program.native() + ".tar.gz");
   in_context("downloading " + redact_url(url), [&] {
-    const auto answer = http::download(http_, request_of(url), [&](const auto&, std::string_view piece) {
-      packed.write(piece);
-      if (packed.size() > largest_download)
-        throw std::runtime_error(fmt::format("GET {} body exceeded upgrade download limit of {} bytes", redact_url(url),
-                                             largest_download));
-      look(packed.size());
-    });
+    const auto answer =
+        http::download(http_, request_of(url), [&](const auto&, std::string_view piece) {
+          packed.write(piece);
+          if (packed.size() > largest_download)
+            throw std::runtime_error(
+                fmt::format("GET {} body exceeded upgrade download limit of {} bytes",
+                            redact_url(url), largest_download));
+          look(packed.size());
+        });
     check_answer(answer, url);
   });
   packed.close();
-  const std::string sidecar =
-      in_context("downloading " + redact_url(url + ".sha256"), [&] { return get(url + ".sha256"); });
+  const std::string sidecar = in_context("downloading " + redact_url(url + ".sha256"),
+                                         [&] { return get(url + ".sha256"); });
   const std::string expected = in_context(fmt::format("parsing checksum sidecar for {}", asset()),
                                           [&] { return read_checksum(sidecar, asset()); });
   const std::string actual = digest::sha256_hex(files::MappedFile(packed.path()).content());

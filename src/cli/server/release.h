@@ -29,8 +29,8 @@ class Releases {
 
   std::string latest();
 
-  // Unpacks the program of that release to `program`, a new file, once its checksum is right. `look` is told how many
-  // bytes there are so far. Nothing of it is run.
+  // Unpacks the program of that release to `program`, a new file, once its checksum is right.
+  // `look` is told how many bytes there are so far. Nothing of it is run.
   void fetch(const std::string& tag, const std::filesystem::path& program,
              const std::function<void(std::uint64_t bytes)>& look);
 

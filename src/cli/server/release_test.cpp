@@ -16,9 +16,11 @@ namespace fs = std::filesystem;
 
 TEST(Release, AChecksumBelongsToItsFile) {
   const std::string hash(64, 'a');
-  for (const std::string& text : {hash, "# sums\r\n\r\n" + std::string(64, 'A') + "  *x.tar.gz\r\n", hash + " x.tar.gz\nother"})
+  for (const std::string& text : {hash, "# sums\r\n\r\n" + std::string(64, 'A') + "  *x.tar.gz\r\n",
+                                  hash + " x.tar.gz\nother"})
     EXPECT_EQ(read_checksum(text, "x.tar.gz"), hash) << text;
-  for (const std::string& text : {std::string(), hash + "  y.tar.gz", hash + "a", std::string(64, 'g')})
+  for (const std::string& text :
+       {std::string(), hash + "  y.tar.gz", hash + "a", std::string(64, 'g')})
     EXPECT_THROW(read_checksum(text, "x.tar.gz"), std::runtime_error) << text;
 }
 
@@ -36,10 +38,12 @@ struct FetchTest : testing::Test {
   std::string packed, sums;
   http::Router router() {
     http::Router router;
-    router.get("/latest/tag", [](const http::Request&) { return http::Response::text("v9.0.0\n"); });
+    router.get("/latest/tag",
+               [](const http::Request&) { return http::Response::text("v9.0.0\n"); });
     const std::string file = "/download/v9.0.0/" + std::string(asset());
     router.get(file, [this](const http::Request&) { return http::Response{.body = packed}; });
-    router.get(file + ".sha256", [this](const http::Request&) { return http::Response::text(sums); });
+    router.get(file + ".sha256",
+               [this](const http::Request&) { return http::Response::text(sums); });
     return router;
   }
   void publish(const std::vector<std::string>& names) {

@@ -330,6 +330,17 @@ TEST_F(ProfilePassTest, WhatAModelSaysOfAnotherSentenceIsNotBelieved) {
   EXPECT_THAT(told(), ElementsAre(HasSubstr("pnpm")));
 }
 
+TEST_F(ProfilePassTest, WhatWasFoundBeforeIsJudgedByTheRulesOfToday) {
+  say("api", "I always use pnpm");
+  run();
+  memory.store.write("test", [](db::Connection& db) {
+    db.run("UPDATE profile_candidates SET quote = 'Should we always use pnpm'");
+  });
+  say("web", "I always use pnpm");
+  run();
+  EXPECT_THAT(told(), IsEmpty());
+}
+
 TEST_F(ProfilePassTest, AnotherWordingOfWhatWasReadBeforeBringsNothingBack) {
   for (const char* project : {"api", "web"})
     say(project, "For peace of mind always use pnpm when installing packages");

@@ -92,7 +92,10 @@ class Planner {
                                [&](const Existing& page) { return page.topic == topic; });
   }
 
+  // By today's rules, whatever was thought of it when it was found.
   bool counts(const Known& said) {
+    if (said.source == Source::prompt && !(may_be_preference(said.quote) && restates(said.statement, said.quote)))
+      return false;
     if (said.source == Source::page) {
       const auto labelled = split_label(said.statement);
       const std::string_view path =

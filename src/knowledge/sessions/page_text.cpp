@@ -101,7 +101,7 @@ std::string body_of(const sessions::Session& session, const SessionStory& story)
                 [&](const SessionStory::Event& event, std::size_t) {
                   text.add("- `{}` @ {} — {}\n", event.kind, whole_seconds(event.at), event.title);
                 });
-  text.add("\n_Synthesised by orvane (M3, no-LLM heuristic)._\n");
+  text.add("\n_Synthesised by orvane, without a language model._\n");
   return text.take();
 }
 

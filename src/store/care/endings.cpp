@@ -16,24 +16,26 @@ using std::optional;
 
 int carry_keys(db::Connection& present, db::Connection& older) {
   int ended = 0;
-  for (const db::Row& row :
-       present.query("SELECT id, revoked_at, token_hash, preview, expires_at FROM api_credentials")) {
+  for (const db::Row& row : present.query(
+           "SELECT id, revoked_at, token_hash, preview, expires_at FROM api_credentials")) {
     const auto id = row.get<Uuid>(0);
     ended += older.run(
-        "UPDATE api_credentials SET revoked_at = ?2 WHERE id = ?1 AND revoked_at IS NULL AND ?2 IS NOT NULL", id,
-        row.get<optional<Micros>>(1));
+        "UPDATE api_credentials SET revoked_at = ?2 WHERE id = ?1 AND revoked_at IS NULL AND ?2 IS NOT NULL",
+        id, row.get<optional<Micros>>(1));
     // The former token of a key that was rotated means nothing any more.
     const auto hash = row.get<db::Blob>(2);
-    older.run("UPDATE api_credentials SET token_hash = ?2, preview = ?3, expires_at = ?4 WHERE id = ?1", id,
-              std::span<const std::uint8_t>(hash), row.get<optional<std::string>>(3), row.get<optional<Micros>>(4));
+    older.run(
+        "UPDATE api_credentials SET token_hash = ?2, preview = ?3, expires_at = ?4 WHERE id = ?1",
+        id, std::span<const std::uint8_t>(hash), row.get<optional<std::string>>(3),
+        row.get<optional<Micros>>(4));
   }
   return ended;
 }
 
 int carry_people(db::Connection& present, db::Connection& older) {
   int ended = 0;
-  for (const db::Row& row :
-       present.query("SELECT id, disabled_at, role, password_hash, must_change_password FROM users")) {
+  for (const db::Row& row : present.query(
+           "SELECT id, disabled_at, role, password_hash, must_change_password FROM users")) {
     const auto id = row.get<Uuid>(0);
     const auto role = row.get<std::string>(2);
     ended += older.run(
@@ -58,21 +60,27 @@ int carry_grants(db::Connection& present, db::Connection& older) {
        {std::tuple("project_grants", "project_id", "projects"),
         std::tuple("workspace_grants", "workspace_id", "workspaces")}) {
     std::vector<Grant> given;
-    for (const db::Row& row : older.query(fmt::format("SELECT {}, user_id, level FROM {}", column, grants)))
+    for (const db::Row& row :
+         older.query(fmt::format("SELECT {}, user_id, level FROM {}", column, grants)))
       given.push_back({row.get<Uuid>(0), row.get<Uuid>(1), row.get<std::string>(2)});
     for (const auto& [target, user, level] : given) {
       const bool is_known = present.value<bool>(
-          fmt::format("SELECT EXISTS (SELECT 1 FROM {} WHERE id = ?1) AND EXISTS (SELECT 1 FROM users WHERE id = ?2)",
-                      targets),
+          fmt::format(
+              "SELECT EXISTS (SELECT 1 FROM {} WHERE id = ?1) AND EXISTS (SELECT 1 FROM users WHERE id = ?2)",
+              targets),
           target, user);
       if (!is_known) continue;
       const auto now = present.one<std::string>(
-          fmt::format("SELECT level FROM {} WHERE {} = ?1 AND user_id = ?2", grants, column), target, user);
+          fmt::format("SELECT level FROM {} WHERE {} = ?1 AND user_id = ?2", grants, column),
+          target, user);
       if (!now)
-        ended += older.run(fmt::format("DELETE FROM {} WHERE {} = ?1 AND user_id = ?2", grants, column), target, user);
+        ended +=
+            older.run(fmt::format("DELETE FROM {} WHERE {} = ?1 AND user_id = ?2", grants, column),
+                      target, user);
       else if (*now < level)  // "read" before "write"
-        ended += older.run(fmt::format("UPDATE {} SET level = ?3 WHERE {} = ?1 AND user_id = ?2", grants, column),
-                           target, user, *now);
+        ended += older.run(
+            fmt::format("UPDATE {} SET level = ?3 WHERE {} = ?1 AND user_id = ?2", grants, column),
+            target, user, *now);
     }
   }
   return ended;
@@ -80,11 +88,14 @@ int carry_grants(db::Connection& present, db::Connection& older) {
 
 int carry_access(db::Connection& present, db::Connection& older) {
   int ended = 0;
-  for (const db::Row& row : present.query(
-           "SELECT id, access_mode, created_by IS NULL AND created_by_person IS NULL FROM projects")) {
+  for (
+      const db::Row& row : present.query(
+          "SELECT id, access_mode, created_by IS NULL AND created_by_person IS NULL FROM projects")) {
     const auto id = row.get<Uuid>(0);
     if (row.get<std::string_view>(1) == "restricted")
-      ended += older.run("UPDATE projects SET access_mode = 'restricted' WHERE id = ?1 AND access_mode = 'open'", id);
+      ended += older.run(
+          "UPDATE projects SET access_mode = 'restricted' WHERE id = ?1 AND access_mode = 'open'",
+          id);
     // Who made it holds it like a grant, until that is taken.
     if (row.get<bool>(2))
       ended += older.run(
@@ -108,7 +119,8 @@ int carry_purged_projects(db::Connection& present, db::Connection& older, Micros
     tombstones::add_project(older, scope, now);
     for (const projects::Project& project : projects::all(older)) {
       if (!tombstones::has_project(older, project.scope)) continue;
-      forget_files(older, fmt::format("{}/{}", project.scope.workspace.text(), project.scope.project.text()));
+      forget_files(older, fmt::format("{}/{}", project.scope.workspace.text(),
+                                      project.scope.project.text()));
       project_changes::purge(older, project, {}, true, now);
       ++ended;
     }
@@ -143,6 +155,8 @@ Counts carry(db::Connection& present, db::Connection& older, Micros now) {
           .sessions = carry_purged_sessions(present, older, now)};
 }
 
-void end_web_sessions(db::Connection& db) { db.run("DELETE FROM web_sessions"); }
+void end_web_sessions(db::Connection& db) {
+  db.run("DELETE FROM web_sessions");
+}
 
 }  // namespace orvane::endings

@@ -1,5 +1,5 @@
-// What has ended stays ended, also where an older database takes the place of the present one: keys that were revoked,
-// people who were shut out, projects that were closed, and what was purged.
+// What has ended stays ended, also where an older database takes the place of the present one: keys
+// that were revoked, people who were shut out, projects that were closed, and what was purged.
 #pragma once
 
 #include "base/sqlite.h"
@@ -15,8 +15,9 @@ struct Counts {
   int sessions = 0;
 };
 
-// `present` is the database as it is now, `older` the copy that comes back. Endings of which that one knows nothing,
-// because it comes from elsewhere, change nothing. Files that were purged go with the next start of a server.
+// `present` is the database as it is now, `older` the copy that comes back. Endings of which that
+// one knows nothing, because it comes from elsewhere, change nothing. Files that were purged go
+// with the next start of a server.
 Counts carry(db::Connection& present, db::Connection& older, Micros now);
 
 // Nobody stays signed in with a browser.

@@ -36,9 +36,15 @@ struct EndingsTest : testing::Test {
       workspace = workspaces::get_or_create(db, "default");
       open = projects::get_or_create(db, workspace, {.name = "open"}, AccessMode::open);
       purged = projects::get_or_create(db, workspace, {.name = "purged"}, AccessMode::open);
-      ana = users::create(db, {.username = "ana", .role = users::Role::root, .password_hash = "old"}, then).id;
-      ben = users::create(db, {.username = "ben", .role = users::Role::root, .password_hash = "old"}, then).id;
-      const auto issue = [&](const char* label) { return *api_credentials::issue(db, ana, label, "pepper", then); };
+      ana = users::create(
+                db, {.username = "ana", .role = users::Role::root, .password_hash = "old"}, then)
+                .id;
+      ben = users::create(
+                db, {.username = "ben", .role = users::Role::root, .password_hash = "old"}, then)
+                .id;
+      const auto issue = [&](const char* label) {
+        return *api_credentials::issue(db, ana, label, "pepper", then);
+      };
       leaked = issue("leaked").credential.id;
       valid = issue("valid").credential.id;
       const auto key = issue("rotated");
@@ -52,7 +58,8 @@ struct EndingsTest : testing::Test {
   }
 
   bool works(db::Connection& db, const std::string& token) {
-    return api_credentials::find_holder(db, api_credentials::hash_of(token, "pepper"), now).has_value();
+    return api_credentials::find_holder(db, api_credentials::hash_of(token, "pepper"), now)
+        .has_value();
   }
 };
 
@@ -71,7 +78,8 @@ TEST_F(EndingsTest, WhatHasEndedSinceStaysEnded) {
   Store older(older_dir);
   older.write("bring back", [&](db::Connection& db) {
     present->close(std::chrono::seconds(5));
-    db::Connection live(directory.path() / "present/db/memory.sqlite", db::Connection::Mode::read_only);
+    db::Connection live(directory.path() / "present/db/memory.sqlite",
+                        db::Connection::Mode::read_only);
     const Counts counts = carry(live, db, now);
     EXPECT_EQ(counts.keys, 1);
     EXPECT_EQ(counts.people, 1);
@@ -97,7 +105,8 @@ TEST_F(EndingsTest, WhatHasEndedSinceStaysEnded) {
 TEST_F(EndingsTest, ADatabaseFromElsewhereEndsNothing) {
   Store older(older_dir), fresh(directory.path() / "fresh");
   older.write("bring back", [&](db::Connection& db) {
-    db::Connection live(directory.path() / "fresh/db/memory.sqlite", db::Connection::Mode::read_only);
+    db::Connection live(directory.path() / "fresh/db/memory.sqlite",
+                        db::Connection::Mode::read_only);
     const Counts counts = carry(live, db, now);
     EXPECT_EQ(counts.keys + counts.people + counts.rights + counts.projects + counts.sessions, 0);
     EXPECT_FALSE(api_credentials::find(db, leaked)->revoked_at);

@@ -2,11 +2,16 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
+#include <numeric>
 #include <set>
+#include <tuple>
+#include <unordered_map>
 
 #include "base/text.h"
 #include "core/project_names.h"
 #include "store/pages/conditions.h"
+#include "store/pages/listing.h"
 #include "store/pages/pages.h"
 #include "store/projects/lookup.h"
 #include "store/projects/successor.h"
@@ -170,34 +175,49 @@ Neighbours neighbours(db::Connection& db, const Scope& scope, std::string_view p
   return {read(links), read(backlinks)};
 }
 
+// Put together here: the database would compare every page with every other one.
 Graph graph(db::Connection& db, const Scope& scope, const Reader& reader, std::int64_t most_nodes) {
-  // Pairs of different pages of the project, each in both directions, so that partners can be counted.
-  static const std::string shown = fmt::format(
-      "WITH shown AS (SELECT pg.id, pg.path, pg.title, pg.updated_at FROM pages pg"
-      "   WHERE pg.workspace_id = ?1 AND pg.project_id = ?2 AND {} AND {}),"
-      " linked AS (SELECT DISTINCT l.from_page_id AS a, l.to_page_id AS b FROM links l"
-      "   WHERE l.from_page_id IN (SELECT id FROM shown) AND l.to_page_id IN (SELECT id FROM shown)"
-      "   AND l.from_page_id <> l.to_page_id),"
-      " nodes AS (SELECT id, path, title, COUNT(*) OVER () AS total FROM shown LEFT JOIN"
-      "   (SELECT page, COUNT(DISTINCT partner) AS partners FROM"
-      "     (SELECT a AS page, b AS partner FROM linked UNION ALL SELECT b, a FROM linked) GROUP BY page)"
-      "   ON page = id ORDER BY COALESCE(partners, 0) DESC, updated_at DESC, path LIMIT ?7) ",
-      pages::live("pg", 3), pages::visible("pg", 4));
-  static const std::string nodes = shown + "SELECT path, title, total FROM nodes";
-  static const std::string edges =
-      shown + "SELECT source.path, target.path FROM linked JOIN nodes source ON source.id = a"
-              " JOIN nodes target ON target.id = b ORDER BY 1, 2";
-  const Micros now = now_micros();
-  const auto query = [&](const std::string& statement) {
-    return db.query(statement, scope.workspace, scope.project, now, reader.own_slots, reader.sessions.sees_all,
-                    reader.sessions.owner, most_nodes);
-  };
-  Graph graph;
-  for (const db::Row& row : query(nodes)) {
-    graph.nodes.push_back({row.get<std::string>(0), row.get<std::string>(1)});
-    graph.total = row.get<std::int64_t>(2);
+  std::vector<pages::Heading> pages = pages::headings(db, scope, reader);
+  std::unordered_map<Uuid, std::size_t> places;
+  for (std::size_t i = 0; i < pages.size(); ++i) places.emplace(pages[i].id, i);
+
+  using Pair = std::pair<std::size_t, std::size_t>;
+  std::vector<Pair> links, partners;
+  for (const db::Row& row : db.query("SELECT l.from_page_id, l.to_page_id FROM pages pg CROSS JOIN links l"
+                                     " ON l.from_page_id = pg.id AND l.to_page_id <> pg.id"
+                                     " WHERE pg.workspace_id = ?1 AND pg.project_id = ?2 AND pg.is_latest = 1",
+                                     scope.workspace, scope.project)) {
+    const auto from = places.find(row.get<Uuid>(0)), to = places.find(row.get<Uuid>(1));
+    if (from == places.end() || to == places.end()) continue;
+    links.emplace_back(from->second, to->second);
+    partners.emplace_back(std::minmax(from->second, to->second));
   }
-  for (const db::Row& row : query(edges)) graph.edges.emplace_back(row.get<std::string>(0), row.get<std::string>(1));
+  for (std::vector<Pair>* const pairs : {&links, &partners}) {
+    std::ranges::sort(*pairs);
+    pairs->erase(std::unique(pairs->begin(), pairs->end()), pairs->end());
+  }
+  std::vector<std::size_t> counts(pages.size());
+  for (const auto& [a, b] : partners) {
+    ++counts[a];
+    ++counts[b];
+  }
+
+  // Those with most partners; headings come by their path.
+  std::vector<std::size_t> chosen(pages.size());
+  std::iota(chosen.begin(), chosen.end(), 0);
+  const std::size_t count = std::min(pages.size(), static_cast<std::size_t>(most_nodes));
+  std::ranges::partial_sort(chosen, chosen.begin() + static_cast<std::ptrdiff_t>(count), std::ranges::less(), [&](std::size_t i) {
+    return std::tuple(-static_cast<std::int64_t>(counts[i]), -pages[i].updated_at, i);
+  });
+  chosen.resize(count);
+  Graph graph{.total = std::ssize(pages)};
+  std::vector<bool> is_shown(pages.size());
+  for (const std::size_t i : chosen) {
+    is_shown[i] = true;
+    graph.nodes.push_back({pages[i].path, pages[i].title});
+  }
+  for (const auto& [from, to] : links)
+    if (is_shown[from] && is_shown[to]) graph.edges.emplace_back(pages[from].path, pages[to].path);
   return graph;
 }
 
@@ -222,8 +242,8 @@ std::vector<CrossLink> across_projects(db::Connection& db, const Reader& reader)
     return fmt::format("{0}.path, {0}.title, {0}.kind, {2}.name, {1}.name", page, project, workspace);
   };
   static const std::string statement = fmt::format(
-      "SELECT DISTINCT {}, {} FROM links l JOIN pages source ON source.id = l.from_page_id"
-      " JOIN pages target ON target.id = l.to_page_id AND target.project_id <> source.project_id"
+      "SELECT DISTINCT {}, {} FROM links l INDEXED BY idx_links_scope CROSS JOIN pages source ON source.id = l.from_page_id"
+      " CROSS JOIN pages target ON target.id = l.to_page_id AND target.project_id <> source.project_id"
       " JOIN projects sp ON sp.id = source.project_id JOIN workspaces sw ON sw.id = sp.workspace_id"
       " JOIN projects tp ON tp.id = target.project_id JOIN workspaces tw ON tw.id = tp.workspace_id"
       " WHERE l.to_project IS NOT NULL AND {} AND {} AND {} AND {} AND {} AND {} ORDER BY 4, 5, 1, 9, 10, 6",

@@ -154,6 +154,26 @@ std::vector<Heading> headings(db::Connection& db, const Scope& scope, const Read
                                 reader.sessions.sees_all, reader.sessions.owner, path_prefix));
 }
 
+std::vector<std::string> paths(db::Connection& db, const Scope& scope, const Reader& reader) {
+  static const std::string statement = fmt::format(
+      "SELECT pg.path FROM pages pg INDEXED BY idx_pages_project_latest_updated WHERE pg.workspace_id = ?1"
+      " AND pg.project_id = ?2 AND {} AND {} ORDER BY pg.updated_at DESC, pg.path",
+      live("pg", 3), visible("pg", 4));
+  return db.all<std::string>(statement, scope.workspace, scope.project, now_micros(), reader.own_slots,
+                             reader.sessions.sees_all, reader.sessions.owner);
+}
+
+std::vector<Heading> headings(db::Connection& db, const Scope& scope, std::span<const std::string> paths) {
+  static const std::string statement = fmt::format(
+      "SELECT {} FROM pages pg WHERE pg.workspace_id = ?1 AND pg.project_id = ?2 AND pg.path = ?3 AND pg.is_latest = 1",
+      heading_columns);
+  std::vector<Heading> headings;
+  for (const std::string& path : paths)
+    for (Heading& page : read_headings(db.query(statement, scope.workspace, scope.project, path)))
+      headings.push_back(std::move(page));
+  return headings;
+}
+
 std::vector<Heading> changed_since(db::Connection& db, const Scope& scope, const Reader& reader, Micros since,
                                    std::optional<std::string_view> after_path, std::int64_t limit) {
   static const std::string statement = fmt::format(

@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -63,6 +64,12 @@ std::vector<Heading> headings(db::Connection& db, const Scope& scope,
 // Those that the reader may see, with this beginning of their path.
 std::vector<Heading> headings(db::Connection& db, const Scope& scope, const Reader& reader,
                               std::string_view path_prefix = {});
+
+// The same where only their paths count, the last changed first: an index holds all of it, and a project may have very
+// many pages.
+std::vector<std::string> paths(db::Connection& db, const Scope& scope, const Reader& reader);
+// Of these, in their order.
+std::vector<Heading> headings(db::Connection& db, const Scope& scope, std::span<const std::string> paths);
 
 // Pages that changed after `since`, in the order of their changes. To go on, give the time and path
 // of the last one.

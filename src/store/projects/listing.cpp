@@ -31,7 +31,7 @@ std::vector<Summary> list(db::Connection& db, const Reader& reader, Micros now,
                           const std::optional<std::string>& project) {
   static const std::string own_session = visible_to_owner("actor_user", 7);
   static const std::string sql =
-      "SELECT w.id, w.name, p.id, p.name, COUNT(pg.id),"
+      "SELECT w.id, w.name, p.id, p.name, COUNT(pg.path),"  // an index has it, and not the id
       " (SELECT COUNT(*) FROM sessions WHERE workspace_id = w.id AND project_id = p.id AND " + own_session + "),"
       " (SELECT COUNT(*) FROM observations WHERE project_id = p.id"
       "   AND (?7 OR EXISTS (SELECT 1 FROM sessions WHERE id = session_id AND " + own_session + "))),"

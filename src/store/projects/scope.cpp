@@ -112,10 +112,13 @@ ResolvedScope resolved(Project project, ScopeSource source) {
   return {project.scope, std::move(project.workspace_name), std::move(project.name), source};
 }
 
+// `called`: how the caller names it. Whoever may not read a project doesn't learn what it is called by now.
 ResolvedScope checked(db::Connection& db, Project project, const Viewer& viewer, Access access,
-                      ScopeSource source = ScopeSource::named) {
-  if (const auto denial = access::denial(db, viewer, project.scope.project, access))
+                      ScopeSource source = ScopeSource::named, std::string_view called = {}) {
+  if (auto denial = access::denial(db, viewer, project.scope.project, access)) {
+    if (!called.empty()) denial->project = called;
     throw ScopeError(Kind::forbidden, denial->advice());
+  }
   return resolved(std::move(project), source);
 }
 
@@ -168,11 +171,11 @@ ResolvedScope for_reading(db::Connection& db, const Names& given, const Viewer& 
                                   std::optional<std::string>(project_names::default_workspace)})
       if (!found && workspace) found = projects::successor(db, *workspace, names.project);
     if (!found) throw ScopeError(Kind::project_not_found_anywhere, names.project);
-    return checked(db, std::move(*found), viewer, Access::read);
+    return checked(db, std::move(*found), viewer, Access::read, ScopeSource::named, names.project);
   }
   auto found = find_meant(db, names, given.directory.has_value());
   if (!found) refuse_unknown(db, names);
-  return checked(db, std::move(*found), viewer, Access::read);
+  return checked(db, std::move(*found), viewer, Access::read, ScopeSource::named, names.project);
 }
 
 ResolvedScope for_writing(db::Connection& db, const Names& given, const Viewer& viewer,

@@ -85,6 +85,8 @@ TEST_F(ScopeTest, EveryRefusalSaysWhatToDo) {
       writing({"acme", "pay"}),
       "not authorized for pay: this needs write access. project access is restricted; root, the "
       "project creator, or a matching grant is required");
+  projects::rename(db, pay, "layoffs", {});
+  EXPECT_THAT(reading({"acme", "pay"}, active), testing::StartsWith("not authorized for pay."));
   for (const std::string& name :
        {std::string("_profile"), project_names::private_profile_of(anna)}) {
     EXPECT_EQ(writing({"default", name}, open),

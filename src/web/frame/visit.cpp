@@ -38,7 +38,7 @@ json::Array entries(const Visit& visit, std::string_view current) {
 http::Response notice(const Visit& visit, int status, std::string_view title, std::string_view why,
                       bool is_public = false) {
   return visit.show({.title = visit.text(title), .is_public = is_public, .status = status}, "web/templates/notice.html",
-                    json::Object{{"status", status}, {"title", visit.text(title)}, {"why", visit.text(why)}});
+                    json::Object{{"status", status}, {"title", visit.text(title)}, {"why", visit.text(why)}, {"is_public", is_public}});
 }
 
 }  // namespace
@@ -99,6 +99,17 @@ json::Object Visit::named_project(db::Connection& db, std::string_view id, std::
   if (!project || access::denial(db, viewer, *project, Access::read)) return {{"label", text("web-frame-unreadable")}};
   const std::size_t slash = label.find('/');
   return {{"label", label}, {"link", project_link(label.substr(0, slash), label.substr(slash + 1))}};
+}
+
+bool Visit::may_only_read() const {
+  return site.auth.is_required() && !site.auth.people_sign_in() && !bearer_token(request.headers);
+}
+
+std::string Visit::command(std::string_view words) const {
+  const bool is_encrypted = request.headers.find("x-forwarded-proto") == "https";
+  const std::string address = fmt::format("{}://{}{}", is_encrypted ? "https" : "http",
+                                          request.headers.find_text("host").value_or("localhost"), site.paths.base);
+  return fmt::format("ORVANE_SERVER_URL={} orvane {}", text::shell_quoted(address), words);
 }
 
 void Visit::has_read(const Uuid& page) const {

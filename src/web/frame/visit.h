@@ -79,6 +79,11 @@ struct Visit {
   // A project that something names: {"label": "acme/shop", "link": ...}, or only that this visitor can't read it.
   json::Object named_project(db::Connection& db, std::string_view id, std::string_view label) const;
 
+  // The browser gives the server's token by itself to read pages, and to nobody who changes something.
+  bool may_only_read() const;
+  // For a terminal, about this server and no other: "ORVANE_SERVER_URL=http://... orvane ...". The words come as they are.
+  std::string command(std::string_view words) const;
+
   // They read it: that keeps a page from being forgotten.
   void has_read(const Uuid& page) const;
 

@@ -108,11 +108,6 @@ std::string link(std::string_view workspace, std::string_view project, Box box, 
                      offset, state);
 }
 
-// The browser gives the server's token by itself to read pages, and to nobody who writes.
-bool needs_token(const Visit& visit) {
-  return visit.site.auth.is_required() && !visit.site.auth.people_sign_in() && !bearer_token(visit.request.headers);
-}
-
 }  // namespace
 
 http::Response inbox_page(const Visit& visit) {
@@ -162,7 +157,7 @@ http::Response inbox_page(const Visit& visit) {
        {"older_link", found.has_more ? page_at(query.offset + page_size) : ""},
        {"agents", std::move(found.agents)},
        {"has_agents", found.has_agents},
-       {"needs_token", needs_token(visit)},
+       {"needs_token", visit.may_only_read()},
        {"protocol_errors", visit.localizer.protocol_errors_js()}});
 }
 

@@ -48,6 +48,10 @@ void sort(std::vector<proposals::Waiting>& waiting, Order order) {
 }
 
 json::Object row(const Visit& visit, const proposals::Waiting& one) {
+  const auto command = [&](std::string_view decision) {
+    return visit.command(fmt::format("pending-writes {} {} --workspace {} --project {}", decision, one.id.text(),
+                                     text::shell_quoted(one.workspace), text::shell_quoted(one.project)));
+  };
   return {{"id", one.id.text()},
           {"workspace", one.workspace},
           {"project", one.project},
@@ -61,7 +65,9 @@ json::Object row(const Visit& visit, const proposals::Waiting& one) {
           {"staged", visit.time(one.staged_at)},
           {"rationale", one.rationale},
           {"body", one.body},
-          {"characters", text::count_code_points(one.body)}};
+          {"characters", text::count_code_points(one.body)},
+          {"approve", command("approve")},
+          {"reject", command("reject")}};
 }
 
 }  // namespace
@@ -98,6 +104,7 @@ http::Response pending_page(const Visit& visit) {
   return visit.show({.title = visit.text("web-pending-title"), .entry = "pending"}, "web/templates/pending.html",
                     {{"projects", std::move(choices)},
                      {"orders", std::move(orders)},
+                     {"may_only_read", visit.may_only_read()},
                      {"shown", rows.size()},
                      {"total", total},
                      {"project_count", projects.size()},

@@ -55,10 +55,17 @@ bool is_system_page(std::string_view path) {
          (path.starts_with("log-") && path.find('/') == path.npos);
 }
 
+struct Folder {
+  std::string name;  // empty for the top
+  std::size_t count = 0;
+  std::vector<pages::Heading> pages;  // the latest
+};
+
 struct Found {
   std::optional<ResolvedScope> project;
   projects::Summary summary;
-  std::vector<pages::Heading> pages;
+  std::vector<Folder> folders, system_folders;
+  std::vector<pages::Heading> recent;  // for people, the latest first
   std::map<std::string, AgentKind> writers;  // of the recent pages, by path
   std::vector<sessions::Entry> sessions;
   std::vector<usage::AgentUsage> agents;
@@ -76,13 +83,20 @@ std::optional<AgentKind> writer_of(db::Connection& db, const Scope& project, std
   return std::nullopt;
 }
 
-// Those for people, the latest first.
-std::vector<pages::Heading> latest(const std::vector<pages::Heading>& all) {
-  std::vector<pages::Heading> pages;
-  std::ranges::copy_if(all, std::back_inserter(pages), [](const pages::Heading& page) { return !is_system_page(page.path); });
-  std::ranges::stable_sort(pages, std::ranges::greater(), &pages::Heading::updated_at);
-  if (pages.size() > recent_pages) pages.resize(recent_pages);
-  return pages;
+// By their names, from paths of which the latest come first.
+std::vector<Folder> folders(db::Connection& db, const Scope& project, const std::vector<std::string>& paths, bool of_system) {
+  std::map<std::string, std::pair<std::size_t, std::vector<std::string>>> by_name;
+  for (const std::string& path : paths) {
+    if (is_system_page(path) != of_system) continue;
+    const std::size_t slash = path.rfind('/');
+    auto& [count, shown] = by_name[slash == path.npos ? "" : path.substr(0, slash)];
+    ++count;
+    if (shown.size() < pages_of_a_folder || slash == path.npos) shown.push_back(path);
+  }
+  std::vector<Folder> folders;
+  for (const auto& [name, folder] : by_name)
+    folders.push_back({name, folder.first, pages::headings(db, project, folder.second)});
+  return folders;
 }
 
 json::Object message_row(db::Connection& db, const Visit& visit, const messages::Message& message) {
@@ -94,6 +108,17 @@ json::Object message_row(db::Connection& db, const Visit& visit, const messages:
           {"created", visit.time(parse_rfc3339(message.created_at).value_or(0))}};
 }
 
+void add_knowledge(db::Connection& db, const Visit& visit, Found& found) {
+  const Scope& project = found.project->ids;
+  std::vector<std::string> paths = pages::paths(db, project, visit.reader);
+  found.folders = folders(db, project, paths, false);
+  found.system_folders = folders(db, project, paths, true);
+  std::erase_if(paths, is_system_page);
+  found.recent = pages::headings(db, project, std::span(paths).first(std::min(paths.size(), recent_pages)));
+  for (const pages::Heading& page : found.recent)
+    if (const auto writer = writer_of(db, project, page.path, visit.reader.sessions)) found.writers[page.path] = *writer;
+}
+
 Found look(db::Connection& db, const Visit& visit, const Query& query) {
   Found found{.project = visit.project(db)};
   const Scope& project = found.project->ids;
@@ -101,9 +126,8 @@ Found look(db::Connection& db, const Visit& visit, const Query& query) {
   const auto summaries =
       projects::list(db, visit.reader, now_micros(), found.project->workspace, found.project->project);
   if (!summaries.empty()) found.summary = summaries.front();
-  found.pages = pages::headings(db, project, visit.reader);
-  for (const pages::Heading& page : latest(found.pages))
-    if (const auto writer = writer_of(db, project, page.path, viewer)) found.writers[page.path] = *writer;
+  // An open page asks again every ten seconds, for what its agents do: what they know stays as it is.
+  if (visit.request.headers.find("x-orvane-ui") != "refresh") add_knowledge(db, visit, found);
   found.sessions = sessions::list(db, project, viewer,
                                   {.state = query.state == SessionState::open ? sessions::State::open : sessions::State::any,
                                    .is_busiest_first = query.sort == SessionOrder::events},
@@ -118,32 +142,24 @@ Found look(db::Connection& db, const Visit& visit, const Query& query) {
 
 // --- As the template shows it --------------------------------------------------------------------
 
-json::Array folders(const ResolvedScope& project, const std::vector<pages::Heading>& pages, bool of_system) {
-  std::map<std::string, std::vector<const pages::Heading*>> by_name;
-  for (const pages::Heading& page : pages)
-    if (is_system_page(page.path) == of_system)
-      by_name[page.path.substr(0, std::min(page.path.rfind('/'), page.path.size()))].push_back(&page);
-  json::Array folders;
-  for (auto& [name, inside] : by_name) {
-    const bool is_top = inside.front()->path == name;
-    std::ranges::stable_sort(inside, std::ranges::greater(), &pages::Heading::updated_at);
+json::Array shown(const ResolvedScope& project, const std::vector<Folder>& folders) {
+  json::Array shown;
+  for (const Folder& folder : folders) {
     json::Array links;
-    for (const pages::Heading* page : inside) {
-      if (!is_top && links.size() == pages_of_a_folder) break;
-      links.push_back({{"link", page_link(project.workspace, project.project, page->path)}, {"title", page->title}});
-    }
-    const bool is_cut = links.size() < inside.size();
-    folders.push_back({{"name", is_top ? "" : name},
-                       {"count", inside.size()},
-                       {"pages", std::move(links)},
-                       {"all_link", is_cut ? page_link(project.workspace, project.project, name) + "/" : ""}});
+    for (const pages::Heading& page : folder.pages)
+      links.push_back({{"link", page_link(project.workspace, project.project, page.path)}, {"title", page.title}});
+    const bool is_cut = links.size() < folder.count;
+    shown.push_back({{"name", folder.name},
+                     {"count", folder.count},
+                     {"pages", std::move(links)},
+                     {"all_link", is_cut ? page_link(project.workspace, project.project, folder.name) + "/" : ""}});
   }
-  return folders;
+  return shown;
 }
 
 json::Array recent(const Visit& visit, const Found& found) {
   json::Array rows;
-  for (const pages::Heading& page : latest(found.pages)) {
+  for (const pages::Heading& page : found.recent) {
     const auto writer = found.writers.find(page.path);
     rows.push_back({{"link", page_link(found.project->workspace, found.project->project, page.path)},
                     {"title", page.title},
@@ -196,8 +212,8 @@ http::Response project_page(const Visit& visit) {
        {"usage", usage_panel(visit, project, found.calls, query, here + "?tab=tokens",
                              {{{"name", "tab"}, {"value", "tokens"}}})},
        {"sessions", session_rows(visit, project, found.sessions)},
-       {"folders", folders(project, found.pages, false)},
-       {"system_folders", folders(project, found.pages, true)},
+       {"folders", shown(project, found.folders)},
+       {"system_folders", shown(project, found.system_folders)},
        {"recent", recent(visit, found)}});
 }
 

@@ -151,13 +151,9 @@ json::Array choices(const auto& names, std::string_view chosen) {
 }
 
 json::Array projects_to_choose(const Visit& visit, const std::optional<ResolvedScope>& chosen) {
-  json::Array projects;
-  for (const projects::Summary& project : visit.site.store.read(
-           [&](db::Connection& db) { return projects::list(db, visit.reader, now_micros()); })) {
-    const std::string name = fmt::format("{}/{}", project.workspace_name, project.project_name);
-    projects.push_back({{"name", name}, {"is_chosen", chosen && chosen->label() == name}});
-  }
-  return projects;
+  constexpr std::int64_t most = 1000;
+  return choices(visit.site.store.read([&](db::Connection& db) { return projects::labels(db, visit.viewer, most); }),
+                 chosen ? chosen->label() : "");
 }
 
 }  // namespace

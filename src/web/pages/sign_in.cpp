@@ -1,3 +1,4 @@
+#include "web/frame/links.h"
 #include "web/frame/sign_in_redirect.h"
 #include "web/pages/pages.h"
 
@@ -14,9 +15,15 @@ struct Query {
 
 http::Response form(const Visit& visit, std::string_view title, std::string_view path) {
   const SitePaths& paths = visit.site.paths;
+  const std::string next = safe_next(visit.query<Query>().next.value_or(""), paths);
+  if (!visit.site.auth.is_required()) {  // nobody has to sign in
+    http::Response response{.status = 303};
+    response.headers.add("location", next);
+    return response;
+  }
   return visit.show({.title = visit.text(title), .is_public = true}, path,
-                    json::Object{{"next", safe_next(visit.query<Query>().next.value_or(""), paths)},
-                                 {"new_password", paths.new_password()},
+                    json::Object{{"next", next},
+                                 {"new_password", with_query(paths.new_password(), {{"next", next}})},
                                  {"protocol_errors", visit.localizer.protocol_errors_js()}});
 }
 

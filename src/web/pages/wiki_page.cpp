@@ -64,18 +64,24 @@ std::size_t page_number(std::string_view text, std::size_t most) {
 }
 
 http::Response folder_page(const Visit& visit, const ResolvedScope& project, std::string_view path,
-                           std::vector<pages::Heading> found, const Query& query) {
+                           const std::vector<std::string>& found, const Query& query) {
   constexpr std::size_t per_page = 25;
+  const std::string name = fmt::format("{}/", path);
   const bool is_by_title = query.sort == FolderOrder::title;
-  std::ranges::stable_sort(found, std::ranges::greater(), &pages::Heading::updated_at);
-  if (is_by_title)
-    std::ranges::stable_sort(found, {}, [](const pages::Heading& page) { return text::lower(page.title); });
   const std::size_t pages = (found.size() + per_page - 1) / per_page;
   const std::size_t page = page_number(query.page, pages);
   const std::size_t first = (page - 1) * per_page, last = std::min(first + per_page, found.size());
 
+  const std::vector<pages::Heading> shown = visit.site.store.read([&](db::Connection& db) {
+    if (!is_by_title) return pages::headings(db, project.ids, std::span(found).subspan(first, last - first));
+    std::vector<pages::Heading> all = pages::headings(db, project.ids, visit.reader, name);
+    std::ranges::stable_sort(all, {}, [](const pages::Heading& page) { return text::lower(page.title); });
+    all.erase(all.begin() + static_cast<std::ptrdiff_t>(std::min(last, all.size())), all.end());
+    all.erase(all.begin(), all.begin() + static_cast<std::ptrdiff_t>(std::min(first, all.size())));
+    return all;
+  });
   json::Array rows;
-  for (const pages::Heading& heading : std::span(found).subspan(first, last - first))
+  for (const pages::Heading& heading : shown)
     rows.push_back({{"link", page_link(project.workspace, project.project, heading.path)},
                     {"title", heading.title},
                     {"kind", heading.kind},
@@ -86,7 +92,6 @@ http::Response folder_page(const Visit& visit, const ResolvedScope& project, std
     return with_query(here, {{"sort", std::string(sort)}, {"page", number > 1 ? fmt::to_string(number) : ""}});
   };
   const std::string_view sort = record::name(query.sort);
-  const std::string name = fmt::format("{}/", path);
   return visit.show({.title = fmt::format("{} — {}", name, project.project),
                      .workspace = project.workspace,
                      .project = project.project},
@@ -190,7 +195,7 @@ std::string search_link(const Query& query, const pages::Detail& page) {
 
 struct Around {
   std::optional<pages::Detail> page;
-  std::vector<pages::Heading> below;  // where it is a folder
+  std::vector<std::string> below;  // where it is a folder: the pages in it, the latest first
   links::Neighbours neighbours, contradicting;
   std::vector<page_evidence::Origin> origins;
 };
@@ -262,8 +267,10 @@ http::Response wiki_page(const Visit& visit) {
     found.page = pages::detail(db, project->ids, path, visit.reader);
     if (!found.page) {
       const std::string_view folder = path.substr(0, path.find_last_not_of('/') + 1);
-      if (!folder.empty())
-        found.below = pages::headings(db, project->ids, visit.reader, fmt::format("{}/", folder));
+      if (const std::string prefix = fmt::format("{}/", folder); !folder.empty()) {
+        found.below = pages::paths(db, project->ids, visit.reader);
+        std::erase_if(found.below, [&](const std::string& page) { return !page.starts_with(prefix); });
+      }
       return found;
     }
     found.neighbours = links::neighbours(db, project->ids, path, visit.reader, most_links);

@@ -8,7 +8,7 @@
     request?.abort();
     const own = request = new AbortController(), late = setTimeout(() => own.abort(), 5000);
     try {
-      const answer = await fetch(url, {credentials: "same-origin", cache: "no-store", headers: {Accept: "text/html"}, signal: own.signal});
+      const answer = await fetch(url, {credentials: "same-origin", cache: "no-store", headers: {Accept: "text/html", "X-Orvane-UI": "refresh"}, signal: own.signal});
       const page = new DOMParser().parseFromString(await answer.text(), "text/html");
       if (!answer.ok || answer.redirected || !page.getElementById("token-usage")) throw new Error(answer.status);
       return page;

@@ -558,6 +558,7 @@ cli-reindex-left = { $files } files to read
 cli-reindex-not-empty = refusing to reindex into a non-empty SQLite store ({ $value0 }). `orvane reindex` rebuilds a clean derived DB from wiki files; it is not an in-place dirty-index repair. A server that starts without a database does the same, so it may have been done already. Else stop the server, take a backup, move or remove { $value1 }, then re-run reindex. DB-only state (sessions, observations, handoffs, users, audit rows, embeddings, decay counters) is not reconstructed from markdown.
 cli-reindex-reindexed = reindexed { $value0 } pages across { $value1 } project(s) in { $value2 } workspace(s) from { $value3 }
 cli-reindex-fault = not as its file says: { $path } ({ $fault })
+cli-reindex-more-faults = ... and { $count } more; the log names them all
 cli-reindex-lost = Sessions, events, handoffs, accounts, keys and earlier versions in the database are not in the files, and did not come back. { $closed } project(s) are closed to others, as before; grants have to be given anew.
 
 cli-compact-unconfirmed =
@@ -756,8 +757,17 @@ cli-status-files = { "  " }data:       { $path } (database: { $size })
 cli-status-no-files = { "  " }data:       { $path } holds no database yet
 
 cli-doctor-server = ✓ the server at { $url } answers
+cli-doctor-identity = · it knows you as { $name } ({ $level })
 cli-doctor-connected = ✓ connected: { $agents }
 cli-doctor-coverage = · sessions of { $project }, on this machine/in the memory: { $counts }
+cli-doctor-mixed-capture = · { $count } session(s) of { $agent } were reported by orvane's hooks and by another program
+cli-doctor-collision = · { $reason ->
+        [cross_forge_collision] A repository elsewhere has the same path as this one, and the project { $project }.
+        [multiple_projects] Several projects answer to the name { $project }.
+        [canonical_target_occupied] Another project has the name that { $project } should get after this repository.
+       *[other] The project { $project } belongs to another repository.
+    }
+cli-doctor-new-name = · The project { $project } will be called { $name } with its next session or page, after this repository
 cli-doctor-coverage-unknown = · The sessions of this project could not be compared: { $reason }
 cli-doctor-nothing-captured = { $product } worked on { $project } { $count } time(s) lately, but nothing of it has reached the memory.
 cli-doctor-nothing-captured-fix = Start { $product } anew: a session that was open before its hooks came has none. If that does not help: { $orvane } install-hooks --agent { $agent } --apply
@@ -806,6 +816,8 @@ cli-doctor-token-changed = The server at { $url } refuses the token in its own f
 cli-doctor-token-changed-fix = Start the server anew: `{ $command }`
 cli-doctor-token-missing = { $path } should hold the server's token, but is missing or empty. No server starts without it.
 cli-doctor-token-missing-fix = { $orvane } auth enable
+cli-doctor-no-token = The server at { $url } asks nobody for a token: every program on this machine can read and change your memory.
+cli-doctor-no-token-fix = { $orvane } auth enable
 cli-doctor-token-refused = The server at { $url } does not let this machine in.
 cli-doctor-token-refused-fix = { $advice }
 cli-doctor-login-refused = The server at { $url } does not accept your sign-in; it may have ended.
@@ -837,7 +849,7 @@ cli-doctor-model-failing-fix = { $orvane } llm-test --server
 cli-doctor-embedding-failing = The embedding model { $model } fails, so searches go by words alone: { $reason }
 cli-doctor-embedding-failing-fix = Check its key and address in the server's configuration.
 cli-doctor-meaning-waits = Searches go by words alone, without the model { $model }: { $reason }
-cli-doctor-meaning-waits-fix = Restart the server, with network access if they are missing. With `embedding_provider = "none"` it wants no such model.
+cli-doctor-meaning-waits-fix = Start the server anew, with network access if they are missing: `{ $command }`. With `embedding_provider = "none"` in config.toml it wants no such model.
 cli-doctor-reranker-failing = The reranker fails ({ $reason }), so searches keep their own order.
 cli-doctor-reranker-failing-fix = The server's log says why.
 cli-doctor-sessions-failed = No model could write the pages of { $count } session(s), the last time because of: { $reason }

@@ -562,6 +562,7 @@ cli-reindex-left = { $files } arquivos por ler
 cli-reindex-not-empty = recusado: o banco SQLite não está vazio ({ $value0 }). `orvane reindex` refaz um banco derivado limpo a partir dos arquivos da wiki; não conserta um índice existente. Um servidor que inicia sem banco de dados faz o mesmo, então talvez já esteja feito. Senão, pare o servidor, faça um backup, mova ou remova { $value1 } e repita. O que só existe no banco (sessões, eventos, passagens, usuários, auditoria, vetores, contadores) não é refeito a partir do Markdown.
 cli-reindex-reindexed = { $value0 } páginas reindexadas em { $value1 } projeto(s) e { $value2 } workspace(s) de { $value3 }
 cli-reindex-fault = diferente do que diz o arquivo: { $path } ({ $fault })
+cli-reindex-more-faults = ... e mais { $count }; o log cita todos
 cli-reindex-lost = Sessões, eventos, passagens, contas, chaves e versões anteriores do banco de dados não estão nos arquivos e não voltaram. { $closed } projeto(s) continuam fechados a outros; os acessos precisam ser dados de novo.
 
 cli-compact-unconfirmed =
@@ -760,8 +761,17 @@ cli-status-files = { "  " }dados:      { $path } (banco de dados: { $size })
 cli-status-no-files = { "  " }dados:      { $path } ainda não tem banco de dados
 
 cli-doctor-server = ✓ o servidor em { $url } responde
+cli-doctor-identity = · ele conhece você como { $name } ({ $level })
 cli-doctor-connected = ✓ conectados: { $agents }
 cli-doctor-coverage = · sessões de { $project }, nesta máquina/na memória: { $counts }
+cli-doctor-mixed-capture = · { $count } sessão(ões) de { $agent } foram relatadas pelos hooks do orvane e por outro programa
+cli-doctor-collision = · { $reason ->
+        [cross_forge_collision] Um repositório em outro lugar tem o mesmo caminho que este, e o projeto { $project }.
+        [multiple_projects] Vários projetos respondem pelo nome { $project }.
+        [canonical_target_occupied] Outro projeto tem o nome que { $project } deveria receber conforme este repositório.
+       *[other] O projeto { $project } pertence a outro repositório.
+    }
+cli-doctor-new-name = · O projeto { $project } passará a se chamar { $name } na próxima sessão ou página, conforme este repositório
 cli-doctor-coverage-unknown = · As sessões deste projeto não puderam ser comparadas: { $reason }
 cli-doctor-nothing-captured = { $product } trabalhou em { $project } { $count } vez(es) há pouco, mas nada disso chegou à memória.
 cli-doctor-nothing-captured-fix = Inicie { $product } de novo: uma sessão aberta antes dos hooks não os tem. Se isso não ajudar: { $orvane } install-hooks --agent { $agent } --apply
@@ -810,6 +820,8 @@ cli-doctor-token-changed = O servidor em { $url } recusa o token do próprio arq
 cli-doctor-token-changed-fix = Reinicie o servidor: `{ $command }`
 cli-doctor-token-missing = { $path } deveria conter o token do servidor, mas falta ou está vazio. Sem ele nenhum servidor inicia.
 cli-doctor-token-missing-fix = { $orvane } auth enable
+cli-doctor-no-token = O servidor em { $url } não pede token a ninguém: qualquer programa desta máquina pode ler e alterar a sua memória.
+cli-doctor-no-token-fix = { $orvane } auth enable
 cli-doctor-token-refused = O servidor em { $url } não deixa esta máquina entrar.
 cli-doctor-token-refused-fix = { $advice }
 cli-doctor-login-refused = O servidor em { $url } não aceita o seu login; ele pode ter expirado.
@@ -841,7 +853,7 @@ cli-doctor-model-failing-fix = { $orvane } llm-test --server
 cli-doctor-embedding-failing = O modelo de embeddings { $model } falha, e as buscas vão só pelas palavras: { $reason }
 cli-doctor-embedding-failing-fix = Verifique a chave e o endereço dele na configuração do servidor.
 cli-doctor-meaning-waits = As buscas vão só pelas palavras, sem o modelo { $model }: { $reason }
-cli-doctor-meaning-waits-fix = Reinicie o servidor, com acesso à rede se eles faltarem. Com `embedding_provider = "none"` ele não quer nenhum modelo assim.
+cli-doctor-meaning-waits-fix = Reinicie o servidor, com acesso à rede se eles faltam: `{ $command }`. Com `embedding_provider = "none"` em config.toml ele não quer esse modelo.
 cli-doctor-reranker-failing = O reordenador falha ({ $reason }), e as buscas ficam na ordem delas.
 cli-doctor-reranker-failing-fix = O log do servidor diz por quê.
 cli-doctor-sessions-failed = Nenhum modelo pôde escrever as páginas de { $count } sessão(ões), da última vez por causa de: { $reason }

@@ -37,3 +37,4 @@ web-pending-rejected = Rejected
 web-pending-conflict = The page changed after the proposal was staged. The proposal is now marked as a conflict.
 web-pending-failed = The decision failed
 web-pending-no-answer = The server does not answer. Check the connection and try again.
+web-pending-only-reads = Whoever opens these pages with the server's token may only read. Below each proposal stand the commands that decide on it. To decide here, give people accounts: Documentation, "HTTPS in front of orvane".

@@ -12,5 +12,5 @@ web-workstreams-not-launched = Not launched
 web-workstreams-started = Started
 web-workstreams-ended = {"; ended"}
 web-workstreams-none = No managed workstreams on this page.
-web-workstreams-none-why = `orvane run` starts an agent in one: the next agent goes on where it stopped.
+web-workstreams-none-why = An agent that is started in one goes on where the last one stopped:
 web-workstreams-pages = Workstream pages

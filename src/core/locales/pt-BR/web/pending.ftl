@@ -37,3 +37,4 @@ web-pending-rejected = Rejeitada:
 web-pending-conflict = A página mudou depois da proposta, que agora está marcada como conflito.
 web-pending-failed = A decisão falhou
 web-pending-no-answer = O servidor não responde. Verifique a conexão e tente de novo.
+web-pending-only-reads = Quem abre estas páginas com o token do servidor só pode ler. Abaixo de cada proposta estão os comandos que decidem sobre ela. Para decidir aqui, crie contas para as pessoas: Documentação, "HTTPS in front of orvane".

@@ -12,5 +12,5 @@ web-workstreams-not-launched = Nunca iniciada
 web-workstreams-started = Começou
 web-workstreams-ended = {"; terminou"}
 web-workstreams-none = Nenhuma linha de trabalho nesta página.
-web-workstreams-none-why = `orvane run` inicia um agente em uma: o próximo agente continua de onde ele parou.
+web-workstreams-none-why = Um agente iniciado em uma continua de onde o último parou:
 web-workstreams-pages = Páginas de linhas de trabalho
