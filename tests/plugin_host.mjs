@@ -70,7 +70,11 @@ const hosts = {
       const context = { cwd: folder, sessionManager: { getSessionId: () => id, getSessionFile: () => id, getEntries: () => [] } };
       plugin.default({
         on: (name, handler) => handlers.push([name, handler]),
-        registerTool: (tool) => { told.tools = (told.tools ?? 0) + 1; tool.execute("c", {}, undefined, undefined, context).catch(() => {}); },
+        registerTool: (tool) => {
+          told.tools = (told.tools ?? 0) + 1;
+          if (tool.name.includes("handoff")) return;  // it would take what the session is to be told
+          tool.execute("c", {}, undefined, undefined, context).catch(() => {});
+        },
         pi: { AgentRegistry: { global: () => ({ list: () => agents }) } },
       });
       return async (name, event) => {

@@ -65,6 +65,7 @@ class BootstrapTest(harness.TestCase):
             "docs/team/names.md": "Nobody must know them either.",
             ".orvane.toml": '[capture]\nignore_paths = ["docs/private"]\n',
             ".gitignore": "*.own.md\nbuild/\n",
+            "CLAUDE.md": "<!-- orvane:start -->\nNobody but us says this.\n<!-- orvane:end -->\n",
             "docs/plan.own.md": "Nobody else must know.",
             "docs/build/all.md": "Nobody wrote this.",
             "docs/node_modules/left/README.md": "Nobody here wrote this.",

@@ -356,7 +356,7 @@ class RightsTest(harness.TestCase):
                  "ann now holds read on every project of default.\n"),
                 (("project", "grants", "--project", "scratch"),
                  "PROJECT          USERNAME  LEVEL\ndefault/*        ann       read\ndefault/scratch  ann       write\n"),
-                (("user", "revoke", *ann), "ann no longer holds anything on default/scratch.\n"),
+                (("user", "revoke", *ann), "ann no longer holds anything on default/scratch.\nann still holds read on every project of default."),
                 (("user", "revoke", *ann), "ann held nothing on default/scratch; nothing changed.\n"),
                 (("project", "access", "--project", "scratch", "--mode", "restricted"),
                  "default/scratch is now restricted (was open).\n"),

@@ -163,6 +163,9 @@ class WebTest(WithPeople):
         self.assertEqual([hit[name] for name in ("workspace", "project", "path", "kind")], ["acme", "shop", "notes/a.md", "note"])
         self.assertIn("<mark>", hit["snippet"])
         self.assertEqual(len(search("q=walrus")[1]), 2)
+        narrow = "q=walrus&workspace=acme&project=shop"
+        for query, found in ((narrow, 1), (narrow + "&path_prefix=notes/a.md", 1), (narrow + "&tag=nobody-has-written-it", 0)):
+            self.assertEqual(len(search(query)[1]), found, query)
         self.assertEqual(search("scope=acme/shop"), (200, []))
         for query, error in (("limit=", "limit must be an integer"), ("q=%2", "invalid percent-encoding in query"),
                              ("scope=acme", "scope must use the workspace/project format"),

@@ -15,7 +15,7 @@ std::string digits(const Uuid& id) {
   return text;
 }
 
-std::string_view given(const std::optional<std::string>& name) { return text::trim(name ? *name : ""); }
+std::string_view given(const std::optional<std::string>& name) { return text::trim(name ? *name : std::string_view()); }
 
 }  // namespace
 

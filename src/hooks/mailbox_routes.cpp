@@ -63,7 +63,7 @@ class Routes {
     const auto id = read_id(body.message_id);
     const auto& own_kind = caller_of(request).actor.agent;
     AgentKind agent = own_kind ? parse_agent_kind(*own_kind) : AgentKind::other;
-    if (const std::string_view named = text::trim(body.agent ? *body.agent : ""); !named.empty()) {
+    if (const std::string_view named = text::trim(body.agent ? *body.agent : std::string_view()); !named.empty()) {
       agent = parse_agent_kind(std::string(named));
       if (agent == AgentKind::other && named != "other") throw Refusal{400, "unknown receiving agent"};
     }

@@ -8,11 +8,13 @@
 #include <system_error>
 
 #include "base/files.h"
+#include "base/marked_block.h"
 #include "base/text.h"
 #include "base/time.h"
 #include "cli/checkout/checkout_rules.h"
 #include "cli/checkout/commit_history.h"
 #include "cli/checkout/ignored_files.h"
+#include "core/routing.h"
 
 namespace orvane::cli {
 namespace {
@@ -194,9 +196,12 @@ class Collector {
     std::vector<std::string> known;  // two names may lead to one text
     for (const char* name : {"CLAUDE.md", "AGENTS.md", "AGENT.md", "claude.md"}) {
       const auto text = read(root_ / name);
-      if (!text || std::ranges::count(known, *text) > 0) continue;
-      known.push_back(*text);
-      add({SourceKind::project_rules, fmt::format("rules: {}", name), *text});
+      if (!text) continue;
+      // What we have told agents there ourselves says nothing about this project.
+      const std::string rules = without_marked_block(*text, routing::block_markers);
+      if (text::trim(rules).empty() || std::ranges::count(known, rules) > 0) continue;
+      known.push_back(rules);
+      add({SourceKind::project_rules, fmt::format("rules: {}", name), rules});
     }
   }
 

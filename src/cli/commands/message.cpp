@@ -67,8 +67,12 @@ int send(const SendArgs& args, Invocation& invocation) {
                                             .nature = args.nature,
                                             .subject = args.subject,
                                             .evidence = args.evidence};
-    return about_project(scope, invocation,
-                         [&] { return server.post_json<hooks::SentMessage>("/messages/send", request); });
+    try {
+      return server.post_json<hooks::SentMessage>("/messages/send", request);
+    } catch (const std::exception& error) {
+      if (!is_unknown_project(error)) throw;
+      std::throw_with_nested(Context(invocation.localizer.text("cli-message-unknown-project")));
+    }
   });
   if (args.json) {
     invocation.print_json(record::to_json(sent));

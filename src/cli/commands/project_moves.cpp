@@ -38,7 +38,7 @@ int list_projects(const ListProjectsArgs& args, Invocation& invocation) {
   auto projects = ask_server(invocation, "cli-list-projects-context", [](ServerClient& server) {
                     return server.get_json<admin::ProjectList>("/admin/projects");
                   }).projects;
-  const std::string_view only = text::trim(args.workspace ? *args.workspace : "");
+  const std::string_view only = text::trim(args.workspace ? *args.workspace : std::string_view());
   std::erase_if(projects, [&](const auto& project) { return !only.empty() && project.workspace_name != only; });
   std::ranges::sort(projects, {}, [](const auto& project) {
     return std::tie(project.workspace_name, project.project_name);

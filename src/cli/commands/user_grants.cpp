@@ -2,6 +2,7 @@
 
 #include "admin/grants.h"
 #include "base/error.h"
+#include "base/text.h"
 #include "cli/commands/console.h"
 #include "cli/server/client.h"
 #include "cli/server/command_scope.h"
@@ -60,6 +61,27 @@ int grant(const GrantArgs& args, Invocation& invocation) {
   return 0;
 }
 
+// Grants for a workspace and for its projects reach the same places: who has lost one of them may
+// still hold the other.
+void say_still_held(const TargetArgs& args, const std::string& workspace,
+                    const Invocation& invocation) {
+  const auto left = client_for_installation(invocation).get_json<grants::Grants>(route(args.user, "grants"));
+  const auto say = [&](std::string_view target, Access level, std::string_view option) {
+    invocation.say("cli-grant-still-held",
+                   {{"user", args.user},
+                    {"level", record::name(level)},
+                    {"target", target},
+                    {"command", fmt::format("orvane user revoke --user {} --workspace {} {}", text::shell_quoted(args.user),
+                                            text::shell_quoted(workspace), option)}});
+  };
+  for (const grants::WorkspaceGrant& grant : left.workspaces)
+    if (args.project && grant.workspace == workspace)
+      say(invocation.localizer.text("cli-grant-every-project", {{"workspace", workspace}}), grant.level, "--all-projects");
+  for (const grants::ProjectGrant& grant : left.projects)
+    if (!args.project && grant.workspace == workspace)
+      say(fmt::format("{}/{}", workspace, grant.project), grant.level, "--project " + text::shell_quoted(grant.project));
+}
+
 int revoke(const TargetArgs& args, Invocation& invocation) {
   const auto [workspace, target] = target_of(args, invocation);
   const auto answer = in_context(fmt::format("revoking {} on {}", args.user, target), [&] {
@@ -68,6 +90,7 @@ int revoke(const TargetArgs& args, Invocation& invocation) {
   });
   invocation.say(answer.revoked ? "cli-grant-revoked" : "cli-grant-nothing-held",
                  {{"user", args.user}, {"target", target}});
+  say_still_held(args, workspace, invocation);
   return 0;
 }
 

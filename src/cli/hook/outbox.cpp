@@ -12,7 +12,7 @@ Outbox::Outbox(const ChosenServer* chosen, std::string_view server_url,
                const std::optional<std::string>& token, const Config& config, const ProcessEnv& env)
     : data_dir_(config.data_dir), profile_(chosen ? chosen->name : "") {
   const std::string_view url = text::trim(server_url);
-  const std::string_view named = chosen ? std::string_view(chosen->token) : token.value_or("");
+  const std::string_view named = chosen ? chosen->token : token ? *token : std::string_view();
   const ServerTarget target = chosen        ? build_server_target(chosen->url, named, true)
                               : url.empty() ? configured_address(config)
                                             : build_server_target(url, named, true, config.base_path);

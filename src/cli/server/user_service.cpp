@@ -76,6 +76,11 @@ bool is_own_unit(std::string_view unit) {
          unit == marked(std::string(unit.substr(end + 1)));
 }
 
+bool is_in_service(const std::string& process) {
+  // "0::/user.slice/user-1000.slice/session-3.scope" for what somebody has typed
+  return files::read_trimmed("/proc/" + process + "/cgroup").value_or("").ends_with(".service");
+}
+
 UserService::UserService(const ProcessEnv& env, std::chrono::milliseconds patience) {
   const fs::path home = env.home().value_or("/");
   const auto own_folder = env.path("XDG_CONFIG_HOME");

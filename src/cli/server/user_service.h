@@ -23,6 +23,9 @@ std::filesystem::path service_variables_path(const ProcessEnv& env);
 // Whether `service_unit` has made the text, and nobody has changed it since.
 bool is_own_unit(std::string_view unit);
 
+// Whether systemd runs the process as a service, whosever it is: ended, it may come back.
+bool is_in_service(const std::string& process);
+
 class UserService {
  public:
   // Asks systemd whether it serves this user. It does not in containers, and not in every shell by

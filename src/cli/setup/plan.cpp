@@ -54,9 +54,10 @@ void plan_service(SetupPlan& plan, const SetupChoice& choice, const Invocation& 
     return refuse("cli-setup-server-elsewhere", {{"url", url}});
   UserService service(invocation.env);
   if (!service.has_manager()) return refuse("cli-setup-no-service-manager");
+  const bool is_new = service.unit() == UserService::Unit::missing;
   const auto process = serving_process(plan.data_dir);
-  const bool is_by_hand = service.unit() == UserService::Unit::missing;
-  if (plan.is_server_there && is_by_hand && !process)
+  const bool is_by_hand = is_new && process && !is_in_service(*process);
+  if (plan.is_server_there && is_new && !is_by_hand)
     return refuse("cli-setup-server-answers", {{"url", url}});
   try {
     std::string unit =

@@ -42,7 +42,7 @@ struct MessageListArgs {
 };
 
 messages::Box box_of(const MessageListArgs& args) {
-  const std::string_view box = text::trim(args.box ? *args.box : "");
+  const std::string_view box = text::trim(args.box ? *args.box : std::string_view());
   if (box.empty() || box == "inbox") return messages::Box::inbox;
   if (box == "outbox") return messages::Box::outbox;
   throw Error(Error::invalid_params, fmt::format("box must be \"inbox\" or \"outbox\", got {}", text::quoted(box)));
@@ -50,7 +50,7 @@ messages::Box box_of(const MessageListArgs& args) {
 
 json::Value list(const MessageListArgs& args, ToolContext& context) {
   const messages::Box box = box_of(args);
-  const std::string_view after_text = text::trim(args.after_id ? *args.after_id : "");
+  const std::string_view after_text = text::trim(args.after_id ? *args.after_id : std::string_view());
   const auto after = Uuid::parse(after_text);
   if (!after_text.empty() && !after)
     throw Error(Error::invalid_params, fmt::format("after_id must be a message id: {} is none", after_text));

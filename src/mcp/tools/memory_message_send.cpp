@@ -68,7 +68,7 @@ struct MessageSendArgs {
 };
 
 std::optional<AgentKind> recipient(const MessageSendArgs& args) {
-  const std::string_view name = text::trim(args.to_agent ? *args.to_agent : "");
+  const std::string_view name = text::trim(args.to_agent ? *args.to_agent : std::string_view());
   if (name.empty()) return std::nullopt;
   const AgentKind kind = parse_agent_kind(std::string(name));
   if (kind == AgentKind::other)

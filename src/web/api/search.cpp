@@ -69,7 +69,7 @@ SearchRequest read(std::string_view query) {
 }
 
 std::optional<std::string> filter(std::string_view name, std::size_t most, const std::optional<std::string>& given) {
-  const std::string_view value = text::trim(given ? *given : "");
+  const std::string_view value = text::trim(given ? *given : std::string_view());
   if (value.empty()) return std::nullopt;
   if (text::count_code_points(value) > most || text::has_control(value))
     throw Refusal(400, fmt::format("{} must be at most {} characters and contain no control characters", name, most));
@@ -89,8 +89,8 @@ pages::Filter filters(const SearchRequest& request) {
 
 // Where to search; empty for everywhere.
 std::vector<Scope> places(const Visit& visit, const SearchRequest& request) {
-  const std::string_view workspace = text::trim(request.workspace ? *request.workspace : "");
-  const std::string_view project = text::trim(request.project ? *request.project : "");
+  const std::string_view workspace = text::trim(request.workspace ? *request.workspace : std::string_view());
+  const std::string_view project = text::trim(request.project ? *request.project : std::string_view());
   if (request.scopes.size() > most_places)
     throw Refusal(400, fmt::format("at most {} scopes are allowed", most_places));
   if (request.scopes.empty() && workspace.empty() != project.empty())

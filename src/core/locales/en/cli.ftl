@@ -305,7 +305,7 @@ cli-profile-listing = listing the profile
 cli-profile-empty = No profile entries yet.
 cli-profile-enforced = (enforced elsewhere; not in the digest)
 cli-profile-reviewing = reviewing the profile
-cli-profile-is-off = The profile is off on this server.
+cli-profile-is-off = The profile is off on this server. `enabled = true` below `[profile]` in its config.toml turns it on, unless `share` is "off" there.
 cli-profile-review-heading = Profile ({ $share }): { $count ->
         [one] { $count } entry
        *[other] { $count } entries
@@ -1014,6 +1014,7 @@ cli-grant-unchanged = { $user } already holds { $level } on { $target }; nothing
 cli-grant-given = { $user } now holds { $level } on { $target }.
 cli-grant-changed = { $user }: { $previous } -> { $level } on { $target }.
 cli-grant-revoked = { $user } no longer holds anything on { $target }.
+cli-grant-still-held = { $user } still holds { $level } on { $target }. To take that too: `{ $command }`
 cli-grant-nothing-held = { $user } held nothing on { $target }; nothing changed.
 cli-grant-listing = listing grants
 cli-grant-none = (no grants)
@@ -1092,6 +1093,7 @@ cli-column-page = PAGE
 cli-column-directory = DIRECTORY
 
 cli-message-context = talking to the mailbox
+cli-message-unknown-project = Messages go from one project to another, and both must be known here: `orvane list-projects` lists them.
 cli-message-sent = Sent message { $id } from { $from } to { $to }.
 cli-message-none = No pending { $box } messages for { $workspace }/{ $project }.
 cli-message-pending = Pending { $box } messages for { $workspace }/{ $project } (oldest first):

@@ -305,7 +305,7 @@ cli-profile-listing = listando o perfil
 cli-profile-empty = O perfil ainda não tem entradas.
 cli-profile-enforced = (garantida de outra forma; fora do resumo)
 cli-profile-reviewing = revisando o perfil
-cli-profile-is-off = O perfil está desligado neste servidor.
+cli-profile-is-off = O perfil está desligado neste servidor. `enabled = true` abaixo de `[profile]` no config.toml dele o liga, a não ser que `share` esteja "off" ali.
 cli-profile-review-heading = Perfil ({ $share }): { $count ->
         [one] { $count } entrada
        *[other] { $count } entradas
@@ -1018,6 +1018,7 @@ cli-grant-unchanged = { $user } já tem { $level } em { $target }; nada mudou.
 cli-grant-given = { $user } agora tem { $level } em { $target }.
 cli-grant-changed = { $user }: { $previous } -> { $level } em { $target }.
 cli-grant-revoked = { $user } não tem mais nada em { $target }.
+cli-grant-still-held = { $user } ainda tem { $level } em { $target }. Para tirar isso também: `{ $command }`
 cli-grant-nothing-held = { $user } não tinha nada em { $target }; nada mudou.
 cli-grant-listing = ao listar as permissões
 cli-grant-none = (nenhuma permissão)
@@ -1096,6 +1097,7 @@ cli-column-page = PÁGINA
 cli-column-directory = DIRETÓRIO
 
 cli-message-context = acessando a caixa de mensagens
+cli-message-unknown-project = Mensagens vão de um projeto a outro, e ambos precisam ser conhecidos aqui: `orvane list-projects` os lista.
 cli-message-sent = Mensagem { $id } enviada de { $from } para { $to }.
 cli-message-none = Nenhuma mensagem pendente em { $box } para { $workspace }/{ $project }.
 cli-message-pending = Mensagens pendentes em { $box } para { $workspace }/{ $project } (as mais antigas primeiro):
