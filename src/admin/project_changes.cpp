@@ -5,13 +5,10 @@
 #include <functional>
 
 #include "core/active_projects.h"
-#include "store/care/project_changes.h"
 #include "store/projects/identity_adoption.h"
 #include "store/projects/lookup.h"
 #include "store/projects/workspaces.h"
 #include "store/sessions/sessions.h"
-
-#include "wiki/migration_archive.h"
 
 namespace orvane::admin {
 namespace {
@@ -257,12 +254,7 @@ PurgeProjectReport purge_project(const PurgeProjectRequest& request, const Conte
   wiki::Purged purged = purge();
   static_cast<project_changes::Purge&>(report) = std::move(purged.rows);
   if (context.active_projects) context.active_projects->forget_project(project.scope.project);
-  (purged.warning ? report.files_failed : report.files_deleted) = std::move(purged.files);
-  if (const auto archive = backup::receipt(context.config.data_dir)) report.still_in_archive = archive->archive_path;
-  around.warn(purged.warning);
-  around.finish();
-  report.checkpoint = around.checkpoint();
-  report.compacted = request.compact && compact_database(context);
+  finish_purge(report, std::move(purged.files), purged.warning, around, request.compact, context);
   return report;
 }
 
@@ -407,28 +399,29 @@ const record::Table& PurgeProjectRequest::table() {
   return table;
 }
 
+std::vector<record::Field> with_purge_counts(std::vector<record::Field> fields) {
+  using P = project_changes::Purge;
+  const std::vector<record::Field> counts{
+      required<&P::pages_deleted>("pages_deleted"),
+      required<&P::sessions_deleted>("sessions_deleted"),
+      required<&P::observations_deleted>("observations_deleted"),
+      required<&P::handoffs_deleted>("handoffs_deleted"),
+      required<&P::embeddings_deleted>("embeddings_deleted"),
+      required<&P::collateral_observations_deleted>("collateral_observations_deleted"),
+      required<&P::collateral_handoffs_denulled>("collateral_handoffs_denulled"),
+      required<&P::workstreams_deleted>("workstreams_deleted"),
+      required<&P::managed_runs_deleted>("managed_runs_deleted"),
+      required<&P::workstream_ids>("workstream_ids"),
+  };
+  fields.insert(fields.end(), counts.begin(), counts.end());
+  return with_purge_fields<P>(std::move(fields));
+}
+
 const record::Table& PurgeProjectReport::table() {
   using R = PurgeProjectReport;
-  static const auto table = record::Table::of<R>("ProjectPurgeReport", {
+  static const auto table = record::Table::of<R>("ProjectPurgeReport", with_purge_counts({
       required<&R::label>("label"),
-      required<&R::pages_deleted>("pages_deleted"),
-      required<&R::sessions_deleted>("sessions_deleted"),
-      required<&R::observations_deleted>("observations_deleted"),
-      required<&R::handoffs_deleted>("handoffs_deleted"),
-      required<&R::embeddings_deleted>("embeddings_deleted"),
-      required<&R::collateral_observations_deleted>("collateral_observations_deleted"),
-      required<&R::collateral_handoffs_denulled>("collateral_handoffs_denulled"),
-      required<&R::workstreams_deleted>("workstreams_deleted"),
-      required<&R::managed_runs_deleted>("managed_runs_deleted"),
-      required<&R::workstream_ids>("workstream_ids"),
-      required<&R::files_deleted>("files_deleted"),
-      required<&R::files_failed>("files_failed"),
-      optional<&R::still_in_archive>("still_in_archive").left_out(),
-      required<&R::compacted>("compacted"),
-      optional<&R::pre_checkpoint>("pre_checkpoint").left_out(),
-      optional<&R::checkpoint>("checkpoint").left_out(),
-      defaulted<&R::dry_run>("dry_run").left_out(),
-  });
+  }));
   return table;
 }
 

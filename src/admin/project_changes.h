@@ -2,7 +2,8 @@
 // /admin/adopt-project-identity
 #pragma once
 
-#include "admin/reorganization.h"
+#include "admin/purge.h"
+#include "store/care/project_changes.h"
 
 namespace orvane::admin {
 
@@ -114,15 +115,10 @@ struct PurgeProjectRequest {
   bool dry_run = false;
   static const record::Table& table();
 };
-struct PurgeProjectReport : project_changes::Purge {
+// For the table of a report of whole projects: its own fields, and then all that such a purge counts.
+std::vector<record::Field> with_purge_counts(std::vector<record::Field> fields);
+struct PurgeProjectReport : PurgeReport<project_changes::Purge> {
   std::string label;
-  std::vector<std::string> files_deleted;
-  std::vector<std::string> files_failed;
-  std::optional<std::string> still_in_archive;  // see wiki/migration_archive.h
-  bool compacted = false;
-  std::optional<std::string> pre_checkpoint;
-  std::optional<std::string> checkpoint;
-  bool dry_run = false;
   static const record::Table& table();
 };
 PurgeProjectReport purge_project(const PurgeProjectRequest& request, const Context& context);

@@ -17,8 +17,6 @@
 #include "store/sessions/consolidation_queue.h"
 #include "store/sessions/sessions.h"
 
-#include "wiki/migration_archive.h"
-
 namespace orvane::admin {
 namespace {
 
@@ -239,30 +237,19 @@ PurgeSessionReport purge_session(const PurgeSessionRequest& request, const Conte
         [&] { return wiki::purge_session(context.wiki, *id, project.scope, context.caller, how); });
   };
   wiki::PurgedSession purged = purge(Doing::preview);
-  PurgeSessionReport report{.session_id = id->text(),
-                            .workspace = request.workspace,
-                            .project = request.project,
-                            .dry_run = request.dry_run};
+  PurgeSessionReport report;
+  report.session_id = id->text();
+  report.workspace = request.workspace;
+  report.project = request.project;
+  report.dry_run = request.dry_run;
   if (doing == Doing::really) {
     Reorganization around(context,
                           {.workspace = request.workspace, .project = request.project, .op = AdmissionOp::purge_session},
                           "purge-session " + id->text());
     purged = purge(doing);
-    (purged.warning ? report.files_failed : report.files_deleted) = purged.rows.removed_paths;
-    if (const auto archive = backup::receipt(context.config.data_dir)) report.still_in_archive = archive->archive_path;
-    around.warn(purged.warning);
-    around.finish();
-    report.checkpoint = around.checkpoint();
-    report.compacted = request.compact && compact_database(context);
+    finish_purge(report, purged.rows.removed_paths, purged.warning, around, request.compact, context);
   }
-  const sessions::Purge& rows = purged.rows;
-  report.observations_deleted = rows.observations_deleted;
-  report.handoffs_deleted = rows.handoffs_deleted;
-  report.pages_deleted = rows.pages_deleted;
-  report.auto_improve_runs_deleted = rows.auto_improve_runs_deleted;
-  report.removed_paths = rows.removed_paths;
-  report.collateral_observations_deleted = rows.collateral_observations_deleted;
-  report.collateral_handoffs_denulled = rows.collateral_handoffs_denulled;
+  static_cast<sessions::Purge&>(report) = std::move(purged.rows);
   return report;
 }
 
@@ -405,7 +392,7 @@ const record::Table& PurgeSessionRequest::table() {
 
 const record::Table& PurgeSessionReport::table() {
   using R = PurgeSessionReport;
-  static const auto table = record::Table::of<R>("SessionPurgeReport", {
+  static const auto table = record::Table::of<R>("SessionPurgeReport", with_purge_fields<sessions::Purge>({
       required<&R::session_id>("session_id"),
       required<&R::workspace>("workspace"),
       required<&R::project>("project"),
@@ -416,14 +403,7 @@ const record::Table& PurgeSessionReport::table() {
       required<&R::removed_paths>("removed_paths"),
       required<&R::collateral_observations_deleted>("collateral_observations_deleted"),
       required<&R::collateral_handoffs_denulled>("collateral_handoffs_denulled"),
-      required<&R::files_deleted>("files_deleted"),
-      required<&R::files_failed>("files_failed"),
-      optional<&R::still_in_archive>("still_in_archive").left_out(),
-      required<&R::compacted>("compacted"),
-      optional<&R::pre_checkpoint>("pre_checkpoint").left_out(),
-      optional<&R::checkpoint>("checkpoint").left_out(),
-      defaulted<&R::dry_run>("dry_run").left_out(),
-  });
+  }));
   return table;
 }
 

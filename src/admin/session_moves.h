@@ -1,8 +1,9 @@
 // POST /admin/move-session, /admin/purge-session and /admin/reorg, GET /admin/audit-contamination
 #pragma once
 
-#include "admin/reorganization.h"
+#include "admin/purge.h"
 #include "base/http_response.h"
+#include "store/sessions/purge.h"
 
 namespace orvane::admin {
 
@@ -82,24 +83,10 @@ struct PurgeSessionRequest {
   bool dry_run = false;
   static const record::Table& table();
 };
-struct PurgeSessionReport {
+struct PurgeSessionReport : PurgeReport<sessions::Purge> {
   std::string session_id;
   std::string workspace;
   std::string project;
-  std::uint64_t observations_deleted = 0;
-  std::uint64_t handoffs_deleted = 0;
-  std::uint64_t pages_deleted = 0;
-  std::uint64_t auto_improve_runs_deleted = 0;
-  std::vector<std::string> removed_paths;
-  std::uint64_t collateral_observations_deleted = 0;
-  std::uint64_t collateral_handoffs_denulled = 0;
-  std::vector<std::string> files_deleted;
-  std::vector<std::string> files_failed;
-  std::optional<std::string> still_in_archive;  // see wiki/migration_archive.h
-  bool compacted = false;
-  std::optional<std::string> pre_checkpoint;
-  std::optional<std::string> checkpoint;
-  bool dry_run = false;
   static const record::Table& table();
 };
 PurgeSessionReport purge_session(const PurgeSessionRequest& request, const Context& context);

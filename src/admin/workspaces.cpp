@@ -8,8 +8,6 @@
 #include "core/project_names.h"
 #include "store/projects/workspaces.h"
 
-#include "wiki/migration_archive.h"
-
 namespace orvane::admin {
 namespace {
 
@@ -78,12 +76,7 @@ DeleteWorkspaceReport delete_workspace(const DeleteWorkspaceRequest& request, co
   wiki::Purged purged = purge(wiki::Doing::really);
   static_cast<project_changes::Purge&>(report) = std::move(purged.rows);
   if (context.active_projects) context.active_projects->forget_workspace(workspace);
-  (purged.warning ? report.files_failed : report.files_deleted) = std::move(purged.files);
-  if (const auto archive = backup::receipt(context.config.data_dir)) report.still_in_archive = archive->archive_path;
-  around.warn(purged.warning);
-  around.finish();
-  report.checkpoint = around.checkpoint();
-  report.compacted = request.compact && compact_database(context);
+  finish_purge(report, std::move(purged.files), purged.warning, around, request.compact, context);
   return report;
 }
 
@@ -165,27 +158,10 @@ const record::Table& DeleteWorkspaceRequest::table() {
 
 const record::Table& DeleteWorkspaceReport::table() {
   using R = DeleteWorkspaceReport;
-  static const auto table = record::Table::of<R>("DeleteWorkspaceReport", {
+  static const auto table = record::Table::of<R>("DeleteWorkspaceReport", with_purge_counts({
       required<&R::workspace>("workspace"),
       required<&R::projects_deleted>("projects_deleted"),
-      required<&R::pages_deleted>("pages_deleted"),
-      required<&R::sessions_deleted>("sessions_deleted"),
-      required<&R::observations_deleted>("observations_deleted"),
-      required<&R::handoffs_deleted>("handoffs_deleted"),
-      required<&R::embeddings_deleted>("embeddings_deleted"),
-      required<&R::collateral_observations_deleted>("collateral_observations_deleted"),
-      required<&R::collateral_handoffs_denulled>("collateral_handoffs_denulled"),
-      required<&R::workstreams_deleted>("workstreams_deleted"),
-      required<&R::managed_runs_deleted>("managed_runs_deleted"),
-      required<&R::workstream_ids>("workstream_ids"),
-      required<&R::files_deleted>("files_deleted"),
-      required<&R::files_failed>("files_failed"),
-      optional<&R::still_in_archive>("still_in_archive").left_out(),
-      required<&R::compacted>("compacted"),
-      optional<&R::pre_checkpoint>("pre_checkpoint").left_out(),
-      optional<&R::checkpoint>("checkpoint").left_out(),
-      defaulted<&R::dry_run>("dry_run").left_out(),
-  });
+  }));
   return table;
 }
 

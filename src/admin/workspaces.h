@@ -27,16 +27,9 @@ struct DeleteWorkspaceRequest {
   bool dry_run = false;
   static const record::Table& table();
 };
-struct DeleteWorkspaceReport : project_changes::Purge {
+struct DeleteWorkspaceReport : PurgeReport<project_changes::Purge> {
   std::string workspace;
   std::uint64_t projects_deleted = 0;
-  std::vector<std::string> files_deleted;
-  std::vector<std::string> files_failed;
-  std::optional<std::string> still_in_archive;  // see wiki/migration_archive.h
-  bool compacted = false;
-  std::optional<std::string> pre_checkpoint;
-  std::optional<std::string> checkpoint;
-  bool dry_run = false;
   static const record::Table& table();
 };
 DeleteWorkspaceReport delete_workspace(const DeleteWorkspaceRequest& request, const Context& context);

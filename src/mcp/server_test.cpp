@@ -61,17 +61,17 @@ TEST_F(McpServerTest, AgreesOnAVersion) {
 }
 
 TEST_F(McpServerTest, TakesLittleOfAModelsWindow) {
-  const auto size = [&](const http::Request* carrier) {
+  const auto size_of_lists = [&](const http::Request* carrier) {
     std::size_t size = ask(R"({"id":1,"method":"initialize"})", carrier).size();
     const json::Value list = json::parse(ask(R"({"id":1,"method":"tools/list"})", carrier));
     for (const json::Value& tool : list.at("result").at("tools").as_array())
       size += json::text_of(tool, "description").size() + json::write(tool.at("inputSchema")).size();
     return size;
   };
-  EXPECT_LT(size(nullptr), 15'000u);
+  EXPECT_LT(size_of_lists(nullptr), 15'000u);
   http::Request request{.query = "profile=full"};
   request.attach(Caller());
-  EXPECT_GT(size(&request), 80'000u);
+  EXPECT_GT(size_of_lists(&request), 80'000u);
   EXPECT_THAT(ask(R"({"id":1,"method":"tools/call","params":{"name":"memory_write_page",)"
                   R"("arguments":{"help":true}}})"),
               HasSubstr("**Session evidence:**"));

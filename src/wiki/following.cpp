@@ -136,12 +136,12 @@ bool Wiki::adopt(pages::NewPage page, std::optional<WikiFile> former) {
       if (auto twin = pages::twin(db, page.scope, page.path))
         former = WikiFile{page.scope, *std::move(twin)};
     if (former && files_.kind(file_of(*former)) != files::Kind::missing) former.reset();
-    auto moved = former ? pages::latest(db, former->scope, former->path) : std::nullopt;
-    if (!moved && !pages::latest_id(db, page.scope, page.path))
+    auto page_before = former ? pages::latest(db, former->scope, former->path) : std::nullopt;
+    if (!page_before && !pages::latest_id(db, page.scope, page.path))
       page.author = named_author(db, page.frontmatter);
-    const bool is_known = !moved && pages::is_stored(db, page);
+    const bool is_known = !page_before && pages::is_stored(db, page);
     return std::pair(is_known ? std::nullopt : std::optional(projects::require(db, page.scope)),
-                     std::move(moved));
+                     std::move(page_before));
   });
   if (!project) return false;
   // A text is trusted no more because somebody moved it.

@@ -33,7 +33,9 @@ TEST(HookDocumentTest, EveryAgentsEntriesAreTakenForOursAndLeaveNoTrace) {
     const std::string rest = without_hooks(installed, agent, "settings").text;
     EXPECT_NE(rest.find(" mine"), rest.npos);
     EXPECT_EQ(rest.find("--event"), rest.npos) << rest;
-    if (agent.hooks->beside.empty()) EXPECT_EQ(rest, users);
+    if (agent.hooks->beside.empty()) {
+      EXPECT_EQ(rest, users);
+    }
   }
 }
 

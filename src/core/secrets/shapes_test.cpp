@@ -238,7 +238,7 @@ TEST(SecretShapesTest, PiecesOfPrivateKeysAreFound) {
   while (line.size() < 64) line += token;
   line.resize(64);
   const std::string last = line.substr(0, 30) + "==";
-  for (const std::string& mark : {"", "12-", "k.pem-", "> ", "# ", "+", "  \""}) {
+  for (const std::string mark : {"", "12-", "k.pem-", "> ", "# ", "+", "  \""}) {
     const std::string end = mark == "  \"" ? "\\n\" +\n" : "\n";
     const std::string cleaned = Sanitizer().clean("x\n" + mark + line + end + mark + line + end + mark + last + end);
     EXPECT_EQ(cleaned.find(line.substr(0, 20)), cleaned.npos) << cleaned;

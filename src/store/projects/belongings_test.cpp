@@ -38,8 +38,9 @@ TEST_F(BelongingsTest, NameEveryTableAndColumnOfTheSchema) {
       EXPECT_TRUE(projects.contains(table + "." + column)) << table << " " << column;
     for (const std::string& column : columns(table, "workspace_id"))
       EXPECT_TRUE(workspaces.contains(table + "." + column)) << table << " " << column;
-    if (!columns(table, "project_id").empty() && !columns(table, "session_id").empty())
+    if (!columns(table, "project_id").empty() && !columns(table, "session_id").empty()) {
       EXPECT_TRUE(sessions.contains(table)) << table;
+    }
   }
 }
 
