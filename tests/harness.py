@@ -130,6 +130,13 @@ class TestCase(unittest.TestCase):
             time.sleep(0.02)
         return found
 
+    def wait_for_events(self, server):
+        """Until the server has all. What a busy machine left behind waits for the agent's next event, or for this."""
+        def deliver():
+            self.run_program("--data-dir", server.data_dir, "hook-drain")
+            return not waiting_events(server.data_dir)
+        self.wait_until(lambda: not waiting_events(server.data_dir) or deliver())
+
     def run_program(self, *words, stdin="", **variables):
         return subprocess.run([PROGRAM, *map(str, words)], input=stdin, capture_output=True, text=True, timeout=60,
                               cwd=self.directory, env=environment(self.directory, **variables))

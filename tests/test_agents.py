@@ -72,7 +72,7 @@ class AgentTest(harness.TestCase):
 
     def observations(self):
         """Of all sessions, once nothing waits any more."""
-        self.wait_until(lambda: not harness.waiting_events(self.server.data_dir))
+        self.wait_for_events(self.server)
         with sqlite3.connect(os.path.join(self.server.data_dir, "db", "memory.sqlite")) as db:
             return db.execute("SELECT s.agent_kind, o.kind, o.body FROM observations o JOIN sessions s ON s.id = o.session_id "
                               "ORDER BY o.rowid").fetchall()

@@ -59,7 +59,7 @@ class PluginTest(harness.TestCase):
 
     def events(self, agent):
         """Of the agent's sessions but the subagent's, once nothing waits any more."""
-        self.wait_until(lambda: not harness.waiting_events(self.server.data_dir))
+        self.wait_for_events(self.server)
         with sqlite3.connect(os.path.join(self.server.data_dir, "db/memory.sqlite")) as db:
             return [kind for kind, in db.execute(
                 "SELECT o.kind FROM observations o JOIN sessions s ON s.id = o.session_id WHERE s.cwd LIKE '%/' || ? AND s.id = "
@@ -81,7 +81,7 @@ class PluginTest(harness.TestCase):
     def test_a_session_goes_on_in_another_folder(self):
         self.install("opencode2")
         self.run_session("opencode2", "one-moved")
-        self.wait_until(lambda: not harness.waiting_events(self.server.data_dir))
+        self.wait_for_events(self.server)
         with sqlite3.connect(os.path.join(self.server.data_dir, "db/memory.sqlite")) as db:
             moved = db.execute("SELECT ended_at FROM sessions WHERE cwd LIKE '%/opencode2/next'").fetchall()
         self.assertEqual(moved, [(None,)])

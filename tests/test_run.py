@@ -258,7 +258,7 @@ class RunTest(harness.TestCase):
         self.claude("A secret.")
         [workstream] = self.workstreams()
         [transcript] = (pathlib.Path(self.directory) / ".claude/projects/-shop").iterdir()
-        self.wait_until(lambda: not harness.waiting_events(self.server.data_dir))
+        self.wait_for_events(self.server)
         self.orvane("purge-session", "--session-id", transcript.stem, "--workspace", "default", "--project", "shop", "--confirm")
         self.assertEqual(self.said(workstream["workstream_id"]), [])
         self.claude("More.")
