@@ -90,6 +90,12 @@ class WebTest(WithPeople):
         self.assertEqual(ben.ask("GET", f"{project}/s/{session}/retrievals", accept="text/html")[0], 404)
         for path in ("/web/pending", "/web/health", "/web/workstreams"):
             self.assertEqual(ben.ask("GET", path, accept="text/html")[0], 403)
+        features = ben.ask("GET", "/api/v1/docs/features/status")[1]["features"]
+        states = {feature["id"]: feature["state"] for feature in features}
+        self.assertEqual((states["inbox"], states["consolidation"]), ("Project permissions apply", "Restricted"))
+        guide = ben.ask("GET", "/web/docs/features", accept="text/html")[1]
+        for feature in features:
+            self.assertIn('id="' + feature["guide"].partition("#")[2] + '"', str(guide))
 
     def test_people_write_to_agents_and_correct_what_none_has_read(self):
         server = self.start_server("--enable-web", **self.settings)

@@ -7,6 +7,7 @@
 #include "base/log.h"
 #include "base/url.h"
 #include "hooks/mailbox_routes.h"
+#include "llm/chains.h"
 #include "web/api/routes.h"
 #include "web/interface.h"
 #include "web/own_interface.h"
@@ -65,6 +66,7 @@ http::Router server_routes(const ServeArgs& args, http::Router for_agents,
         web::Site{services.store, services.wiki, admission, services.config, auth, *services.ingest,
                   {.base = base_path, .root = base_path + slug}, web_health(services, invocation),
                   {services.store, services.config, services.meaning, services.reranking},
+                  services.models && services.models->find(llm::Workload::consolidation),
                   *services.recall});
     web::add_api(guarded, site);
     if (args.web_ui_dir)

@@ -42,5 +42,6 @@ json::Value workspace_overview(const Visit& visit);
 json::Value search(const Visit& visit);
 json::Value guides(const Visit& visit);
 json::Value guide(const Visit& visit);
+json::Value feature_status(const Visit& visit);
 
 }  // namespace orvane::web::api

@@ -40,17 +40,17 @@ json::Value health(db::Connection& db, const Visit& visit, const std::vector<Res
     contradictions += links::contradictions(db, project.ids).size();
   }
   const auto stubs = [&](const std::vector<const Page*>& pages) {
-    json::Array stubs;
+    json::Array found;
     for (const Page* page : pages) {
-      if (stubs.size() == limit) break;
-      stubs.push_back({{"workspace", page->project->workspace},
+      if (found.size() == limit) break;
+      found.push_back({{"workspace", page->project->workspace},
                        {"project", page->project->project},
                        {"path", page->path},
                        {"title", page->title},
                        {"kind", page->kind},
                        {"updated_at", rfc3339(page->updated_at)}});
     }
-    return stubs;
+    return found;
   };
   std::ranges::stable_sort(all, {}, &Page::updated_at);
   std::map<std::string_view, std::vector<const Page*>> by_title;

@@ -5,6 +5,7 @@
 #include "store/pages/links.h"
 #include "store/pages/listing.h"
 #include "web/api/api.h"
+#include "web/pages/features.h"
 #include "web/pages/guides.h"
 #include "web/pages/page_changes.h"
 #include "wiki/line_changes.h"
@@ -266,6 +267,12 @@ json::Value guide(const Visit& visit) {
   const Guide* const guide = find_guide(visit.request.parameter("guide"));
   if (!guide) throw Refusal(404, "there is no such guide: GET /api/v1/docs lists them");
   return {{"version", ORVANE_VERSION}, {"document", summary(*guide)}, {"markdown", guide->text}};
+}
+
+json::Value feature_status(const Visit& visit) {
+  json::Array rows;
+  for (const Feature& feature : features(visit, Localizer(Language::english))) rows.push_back(record::to_json(feature));
+  return {{"version", ORVANE_VERSION}, {"features", std::move(rows)}};
 }
 
 }  // namespace orvane::web::api

@@ -24,6 +24,7 @@ constexpr Route routes[] = {
     {"/search", api::search},
     {"/docs", api::guides},
     {"/docs/{guide}", api::guide},
+    {"/docs/features/status", api::feature_status},
     {"/workspaces/{workspace}/overview", api::workspace_overview},
     {"/workspaces/{workspace}/projects/{project}/pages", api::pages},
     {"/workspaces/{workspace}/projects/{project}/pages/{*path}", api::page},

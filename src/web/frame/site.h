@@ -40,6 +40,7 @@ struct Site {
   SitePaths paths;
   Health health;
   knowledge::Ranker ranker;
+  bool has_model;  // that writes sessions up
   knowledge::RecallNotes& recall;  // pages that people read are kept, too
 };
 

@@ -8,6 +8,7 @@
 #include "base/text.h"
 #include "web/frame/links.h"
 #include "web/frame/markdown.h"
+#include "web/pages/features.h"
 #include "web/pages/pages.h"
 
 namespace orvane::web {
@@ -15,12 +16,12 @@ namespace {
 
 // A guide that is missing here stands at the end.
 constexpr std::pair<std::string_view, std::string_view> order[] = {
-    {"agents", "start"},         {"mcp-install", "start"},
-    {"learning", "learning"},    {"healthy-wiki", "learning"},
-    {"forgetting", "learning"},  {"cross-project-profile", "learning"},
-    {"bootstrap", "learning"},   {"language-models", "learning"},
-    {"rights", "access"},        {"https-via-proxy", "access"},
-    {"lifecycle-ops", "operations"}};
+    {"agents", "start"},         {"features", "start"},
+    {"mcp-install", "start"},    {"learning", "learning"},
+    {"healthy-wiki", "learning"}, {"forgetting", "learning"},
+    {"cross-project-profile", "learning"}, {"bootstrap", "learning"},
+    {"language-models", "learning"}, {"rights", "access"},
+    {"https-via-proxy", "access"}, {"lifecycle-ops", "operations"}};
 
 Guide read_guide(std::string_view path) {
   constexpr std::string_view folder = "docs/", ending = ".md";
@@ -54,6 +55,18 @@ std::optional<std::string> address_of(std::string_view destination) {
   const Guide* const guide = find_guide(file.substr(0, file.size() - 3));
   if (!guide) return std::nullopt;
   return fmt::format("docs/{}{}", guide->name, destination.substr(path.size()));
+}
+
+// The whole list stands at the guide that explains it; who connects an agent sees what that is about.
+json::Array features_for(const Guide& guide, const Visit& visit) {
+  json::Array shown;
+  const bool is_about_all = guide.name == "features";
+  if (!is_about_all && guide.name != "agents") return shown;
+  constexpr std::string_view of_agents[] = {"capture", "tokens", "inbox", "external-clients"};
+  for (const Feature& feature : features(visit, visit.localizer))
+    if (is_about_all || std::ranges::find(of_agents, feature.id) != std::end(of_agents))
+      shown.push_back(record::to_json(feature));
+  return shown;
 }
 
 struct Query {
@@ -135,6 +148,9 @@ http::Response guide_page(const Visit& visit) {
                      {"source_link", here + ".md"},
                      {"body", body.html},
                      {"contents", body.contents(here)},
+                     {"features", features_for(*guide, visit)},
+                     {"is_about_features", guide->name == "features"},
+                     {"status_link", visit.site.paths.base + "/api/v1/docs/features/status"},
                      {"guides", std::move(others)}});
 }
 

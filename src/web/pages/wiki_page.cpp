@@ -75,7 +75,7 @@ http::Response folder_page(const Visit& visit, const ResolvedScope& project, std
   const std::vector<pages::Heading> shown = visit.site.store.read([&](db::Connection& db) {
     if (!is_by_title) return pages::headings(db, project.ids, std::span(found).subspan(first, last - first));
     std::vector<pages::Heading> all = pages::headings(db, project.ids, visit.reader, name);
-    std::ranges::stable_sort(all, {}, [](const pages::Heading& page) { return text::lower(page.title); });
+    std::ranges::stable_sort(all, {}, [](const pages::Heading& each) { return text::lower(each.title); });
     all.erase(all.begin() + static_cast<std::ptrdiff_t>(std::min(last, all.size())), all.end());
     all.erase(all.begin(), all.begin() + static_cast<std::ptrdiff_t>(std::min(first, all.size())));
     return all;
