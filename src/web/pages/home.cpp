@@ -1,12 +1,14 @@
 #include <algorithm>
 #include <map>
 
+#include "base/byte_size.h"
 #include "core/agent_kind.h"
 #include "store/projects/listing.h"
 #include "store/sessions/agents.h"
 #include "store/sessions/messages.h"
 #include "web/frame/links.h"
 #include "web/pages/pages.h"
+#include "wiki/migration_archive.h"
 
 namespace orvane::web {
 namespace {
@@ -110,6 +112,25 @@ struct Mail {
   }
 };
 
+// What was packed before the database got another form.
+struct Archive {
+  std::string path;
+  std::string size;
+  std::string made_on;
+  std::string goes_on;
+
+  static const record::Table& table() {
+    using record::required;
+    static const auto table = record::Table::of<Archive>("Archive", {
+        required<&Archive::path>("path"),
+        required<&Archive::size>("size"),
+        required<&Archive::made_on>("made_on"),
+        required<&Archive::goes_on>("goes_on"),
+    });
+    return table;
+  }
+};
+
 struct Home {
   std::string last_activity;
   std::uint64_t page_count = 0;
@@ -118,6 +139,7 @@ struct Home {
   std::uint64_t open_count = 0;
   std::uint64_t project_count = 0;
   std::optional<Capture> capture;
+  std::optional<Archive> archive;
   Mail mail;
   State state = State::all;
   std::vector<ProjectRow> projects;
@@ -130,6 +152,7 @@ struct Home {
          record::required<&H::session_count>("session_count"),
          record::required<&H::event_count>("event_count"), record::required<&H::open_count>("open_count"),
          record::required<&H::project_count>("project_count"), record::optional<&H::capture>("capture"),
+         record::optional<&H::archive>("archive"),
          record::required<&H::mail>("mail"),
          record::required<&H::state>("state"), record::required<&H::projects>("projects")});
     return table;
@@ -212,6 +235,11 @@ http::Response home_page(const Visit& visit) {
                     .dropped = report.dropped_by_policy,
                     .shed = report.shed_saturated,
                     .limited = report.shed_rate_limited};
+    if (const auto archive = backup::receipt(visit.site.config.data_dir))
+      home.archive = {.path = archive->archive_path,
+                      .size = short_byte_size_text(archive->size_bytes),
+                      .made_on = archive->created_at.substr(0, 10),
+                      .goes_on = archive->goes_on()};
   }
   return visit.show({.title = visit.text("web-frame-projects"), .entry = "projects"}, "web/templates/home.html",
                     home);

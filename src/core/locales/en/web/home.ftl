@@ -46,3 +46,5 @@ web-home-no-match-why = Try another name or switch back to all projects.
 web-home-shown = {"{"}shown{"}"} of {"{"}total{"}"} projects
 web-home-about = About compiled memory
 web-home-about-text = Pages are compiled from captured observations for agent retrieval. Use project details to audit sessions and inspect the underlying events.
+web-home-upgraded = Your memory was upgraded to a new format on { $date }
+web-home-packed = Before touching anything, a full backup of { $size } was verified and saved. It is deleted on { $date }. If something looks wrong, stop the server, install the former program and type:

@@ -46,3 +46,5 @@ web-home-no-match-why = Tente outro nome ou volte a todos os projetos.
 web-home-shown = {"{"}shown{"}"} de {"{"}total{"}"} projetos
 web-home-about = Sobre a memória compilada
 web-home-about-text = As páginas são compiladas a partir do que foi observado, para os agentes consultarem. Em cada projeto você confere as sessões e os eventos de origem.
+web-home-upgraded = A sua memória passou a um novo formato em { $date }
+web-home-packed = Antes de qualquer mudança, um backup completo de { $size } foi verificado e guardado. Ele será apagado em { $date }. Se algo parecer errado, pare o servidor, instale o programa anterior e digite:
