@@ -56,6 +56,15 @@ void with_store_errors(const std::function<void()>& work) {
   }
 }
 
+// There is room for them if there is any for the database. For the whole process, so the first database decides.
+void keep_temporary_files_in(const std::filesystem::path& folder) {
+  static const bool is_set = [&] {
+    sqlite3_temp_directory = sqlite3_mprintf("%s", folder.c_str());
+    return true;
+  }();
+  static_cast<void>(is_set);
+}
+
 std::unique_ptr<db::Connection> open_for_writing(const std::filesystem::path& path) {
   if (files::create_private_file(path)) files::Directory(path.parent_path()).flush();
   auto db = std::make_unique<db::Connection>(path, db::Connection::Mode::create);
@@ -64,6 +73,10 @@ std::unique_ptr<db::Connection> open_for_writing(const std::filesystem::path& pa
       "PRAGMA journal_mode = WAL;"
       "PRAGMA journal_size_limit = 67108864;");  // 64 MiB
   configure(*db);
+  // What a write can take back (see `run_nested`) would otherwise be a list in memory, which SQLite walks through after
+  // every statement: large changes take many times as long.
+  keep_temporary_files_in(path.parent_path());
+  db->script("PRAGMA temp_store = FILE");
   // Not for readers: each write by another connection makes them map the file anew, and then a search
   // takes ten times as long.
   db->script("PRAGMA mmap_size = 1073741824");  // 1 GiB
