@@ -52,6 +52,10 @@ class StatusTest(unittest.TestCase):
                                 env=harness.environment(self.data, ORVANE_SERVER_URL=server.url))
         self.assertIn(report["findings"][1]["text"], doctor.stdout)
 
+        with open(self.data / "config.toml", "a", encoding="utf-8") as file:
+            file.write("consolidate_on_session_end = true\n")
+        self.assertIn("the settings from before", self.status(server.url).stdout)
+
     def test_who_did_what(self):
         server = harness.Server(self.data)
         self.addCleanup(server.stop)

@@ -35,6 +35,7 @@ const record::Table& StatusAnswer::table() {
                             record::defaulted<&StatusAnswer::unread_wiki_files>("unread_wiki_files"),
                             record::defaulted<&StatusAnswer::wiki_faults>("wiki_faults"),
                             record::defaulted<&StatusAnswer::pending_writes>("pending_writes"),
+                            record::optional<&StatusAnswer::changed_settings>("changed_settings").left_out(),
                             record::optional<&StatusAnswer::migration_archive>("migration_archive").left_out(),
                         });
   return table;
@@ -83,6 +84,7 @@ StatusAnswer status_of(const Services& context) {
   for (const auto& [path, fault] : context.wiki.files().faults(""))
     answer.wiki_faults.push_back({path, fault});
   answer.migration_archive = backup::receipt(config.data_dir);
+  if (config.has_changed()) answer.changed_settings = config.file.string();
   read_database(answer, context);
   if (context.session_worker) context.session_worker->add_pause(answer.consolidation);
   return answer;

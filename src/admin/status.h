@@ -38,6 +38,7 @@ struct StatusAnswer {
   std::uint64_t unread_wiki_files = 0;
   std::vector<wiki::HistoryHealth::LeftOut> wiki_faults;  // files that are not what their pages say
   std::vector<PendingProposals> pending_writes;
+  std::optional<std::string> changed_settings;  // the file, which says something else since the server started
   std::optional<backup::Receipt> migration_archive;  // from before the last migration
 
   static const record::Table& table();

@@ -1,5 +1,8 @@
 #include "core/settings.h"
 
+#include "base/digest.h"
+#include "base/files.h"
+
 namespace orvane {
 
 const record::Names& names_of(PiToolExposure) {
@@ -139,6 +142,15 @@ const record::Table& Config::table() {
           .says("Outside services that are asked or told before memory changes."),
   });
   return table;
+}
+
+bool Config::has_changed() const {
+  if (file_digest.empty()) return false;  // these come from no file
+  try {
+    return digest::sha256_hex(files::read_if_exists(file).value_or("")) != file_digest;
+  } catch (const std::exception&) {
+    return false;  // whoever may not read it can't tell
+  }
 }
 
 }  // namespace orvane

@@ -108,11 +108,15 @@ struct Config {
 
   // Found out by the loader.
   std::filesystem::path file;        // config.toml, whether it exists or not
+  std::string file_digest;           // of what was read there
   bool data_dir_explicit = false;    // somebody chose `data_dir`
   bool server_url_explicit = false;  // somebody chose `server_url`
   std::optional<std::string> stored_server_url;  // the one in the file, whatever ORVANE_SERVER_URL says
   bool server_url_derived = false;   // `server_url` follows from `bind`
   std::vector<std::string> unknown;  // what the file says and nobody reads, such as "auth.bind"
+
+  // Whether the file says something else by now.
+  bool has_changed() const;
 
   static const record::Table& table();
 };

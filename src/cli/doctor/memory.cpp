@@ -163,6 +163,8 @@ void check_report(const admin::StatusAnswer& report, Findings& findings,
     const bool is_here = is_this_machine(invocation.config.server_url);
     findings.hint(is_here ? "other-version" : "remote-other-version", versions);
   }
+  if (report.changed_settings)
+    findings.hint("settings-changed", {{"path", display_path(*report.changed_settings)}, {"command", start_command(invocation)}});
   const auto& free = report.storage.data_dir_free_bytes;
   if (free && *free < least_free_bytes)
     findings.problem("disk-full",

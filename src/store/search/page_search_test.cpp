@@ -183,12 +183,12 @@ TEST_F(PageSearchTest, WordsAreCountedOnlyAmongWhatIsSearched) {
   for (const auto& [often, rarely] : cases) {
     const auto scores = [&](std::string text) {
       const PageQuery query{.text = std::move(text)};
-      std::vector<std::optional<double>> scores;
+      std::vector<std::optional<double>> found;
       for (const PageResults& results : {search(query), page_search::everywhere(db, query, reader, config)})
-        scores.push_back(results.hits.at(0).details.fts_score);
+        found.push_back(results.hits.at(0).details.fts_score);
       for (const auto& hit : observation_search::in_project(db, scope, query, reader, config))
-        scores.push_back(hit.rank);
-      return scores;
+        found.push_back(hit.rank);
+      return found;
     };
     EXPECT_EQ(scores(often), scores(rarely)) << often;
   }

@@ -60,6 +60,7 @@ std::optional<Message> read(db::Connection& db, const Uuid& id) {
 
 Uuid send(db::Connection& db, const Draft& draft, Micros now) {
   using Kind = StoreError::Kind;
+  if (text::is_blank(draft.body)) throw StoreError(Kind::invalid_state, "the message is empty: say in its body what it is about");
   if (draft.nature == Nature::measured && text::is_blank(draft.evidence.value_or("")))
     throw StoreError(Kind::invalid_state, "evidence_required: measured messages require non-empty evidence");
   const auto pending = db.value<std::int64_t>(
