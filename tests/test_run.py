@@ -182,7 +182,7 @@ class RunTest(harness.TestCase):
         self.claude("Hello.")
         self.assertIn("told:", self.orvane("run").stdout)
 
-    def talk(self, directory, words, *dialogue):
+    def talk(self, directory, words, *dialogue, status=0):
         """Answers each question of a command on a terminal."""
         process, terminal = pty.fork()
         if process == 0:
@@ -196,7 +196,17 @@ class RunTest(harness.TestCase):
         with contextlib.suppress(OSError):  # so a terminal ends
             while os.read(terminal, 65536):
                 pass
-        self.assertEqual(os.waitpid(process, 0)[1], 0)
+        self.assertEqual(os.waitstatus_to_exitcode(os.waitpid(process, 0)[1]), status)
+
+    def test_an_agent_that_asks_for_nothing_is_agreed_to(self):
+        yolo = ["run", "--yolo", "claude"]
+        self.talk(self.shop, yolo, (b"Proceed?", b"no\n"), (b"not confirmed", b""), status=1)
+        self.talk(self.shop, yolo, (b"Proceed?", b"\n"), (b"Select [q]:", b"q\n"))
+        box = pathlib.Path(self.directory) / "bin" / "boxkeep"
+        box.write_text('#!/bin/sh\n[ "$1" = --help ] || echo "in the box"\n')
+        box.chmod(0o755)
+        self.talk(self.shop, yolo, (b"Proceed?", b"\n"), (b"inside it?", b"\n"), (b"in the box", b""))
+        self.talk(self.shop, [*yolo, "--no-jail"], (b"Proceed?", b"\n"), (b"Select [q]:", b"q\n"))
 
     def test_on_a_terminal_the_work_goes_on(self):
         self.talk(self.shop, ["run", "claude"], (b"Select [q]:", b"9\n"), (b"Choose a listed number", b"r\n"),

@@ -10,6 +10,7 @@
 #include "cli/line/invocation.h"
 #include "cli/run/jail.h"
 #include "cli/run/menu.h"
+#include "cli/run/questions.h"
 #include "cli/server/command_scope.h"
 
 namespace orvane::cli {
@@ -26,6 +27,7 @@ struct RunArgs {
   std::optional<std::string> executable;
   bool yolo = false;
   std::optional<std::string> jail;
+  bool no_jail = false;
   std::vector<fs::path> jail_map;
   std::vector<fs::path> jail_rw_map;
   bool fresh = false;
@@ -111,13 +113,26 @@ Launch launch_of(const RunArgs& args, const Invocation& invocation) {
   return launch;
 }
 
+// An agent that asks for nothing is started only by whoever knows that, and rather in a sandbox where there is one.
+// Returns whether it shall run there.
+bool agree_to_trust(bool may_offer_jail, const Invocation& invocation) {
+  invocation.note("cli-run-yolo-warning");
+  if (!is_agreed("cli-run-yolo-proceed", invocation))
+    throw std::runtime_error(invocation.localizer.text("cli-run-yolo-refused"));
+  return may_offer_jail && has_jail(invocation.env) && is_agreed("cli-run-yolo-jail", invocation);
+}
+
 int run(const RunArgs& args, Invocation& invocation) {
   prepare_environment(args, invocation);
   const ProcessEnv env = ProcessEnv::capture();
   const Invocation here{env, invocation.globals, invocation.localizer, invocation.config};
   Launch launch = launch_of(args, here);
-  if (args.jail && !is_jailed(env))
-    return run_in_jail({*args.jail, args.jail_map, args.jail_rw_map}, launch.harness, launch.directory, here);
+  const bool refuses_jail = take_option(launch.arguments, "--no-jail") || args.no_jail;
+  std::optional<std::string> jail = args.jail;
+  if (!is_jailed(env)) {
+    if (launch.trusts && can_ask() && agree_to_trust(!jail && !refuses_jail, here)) jail = "";
+    if (jail) return run_in_jail({*jail, args.jail_map, args.jail_rw_map}, launch.harness, launch.directory, here);
+  }
   const bool is_quiet = take_option(launch.arguments, "--no-exit-prompt") || args.no_exit_prompt || args.executable;
   return launch_and_ask(std::move(launch), !is_quiet, here);
 }
@@ -135,6 +150,7 @@ Command run_command() {
                                   option<&RunArgs::executable>("executable"),
                                   flag<&RunArgs::yolo>("yolo"),
                                   option<&RunArgs::jail>("jail").value("TOGGLES").optional_value(),
+                                  flag<&RunArgs::no_jail>("no_jail").excludes({"jail"}),
                                   option<&RunArgs::jail_map>("jail_map").value("DIR").only_with("jail"),
                                   option<&RunArgs::jail_rw_map>("jail_rw_map").value("DIR").only_with("jail"),
                                   flag<&RunArgs::fresh>("fresh"),

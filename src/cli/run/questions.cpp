@@ -20,6 +20,13 @@ std::optional<std::string> ask(std::string_view question, const Invocation& invo
   return std::nullopt;
 }
 
+bool is_agreed(std::string_view question, const Invocation& invocation) {
+  const auto answer = ask(question, invocation);
+  if (!answer) return false;
+  const std::string word = text::lower(*answer);
+  return word != "n" && word != "no" && word != "nao" && word != "não";
+}
+
 std::optional<std::size_t> read_choice(std::string_view answer, std::size_t entries) {
   std::size_t number = 0;
   const char* const end = answer.data() + answer.size();
