@@ -122,7 +122,7 @@ std::string text_of(const Report& report, const Localizer& localizer) {
 int run(const CheckDiffArgs& args, Invocation& invocation) {
   refuse_blank(args.base, "--base");
   Report report{.changed_files = changed_files(args, invocation)};
-  ServerClient server(server_for_checkout(invocation, args.repo), invocation.localizer);
+  ServerClient server = client_for_checkout(invocation, {}, args.repo);
   const CommandScope scope =
       command_scope(invocation, server, args.workspace, args.project, args.repo);
   report.matches = match(fetch_describing_pages(server, scope, invocation), report.changed_files);

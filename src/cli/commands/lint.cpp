@@ -53,7 +53,7 @@ int run(const LintArgs& args, Invocation& invocation) {
   refuse_blank(args.project, "--project");
   const auto checkout = chosen_repository(args, invocation);
   // A model takes its time, and may be asked again.
-  ServerClient server(server_for_checkout(invocation, args.repo), invocation.localizer, 30min);
+  ServerClient server = client_for_checkout(invocation, 30min, args.repo);
   const CommandScope scope =
       command_scope(invocation, server, args.workspace, args.project, args.repo);
   admin::LintRequest request{.workspace = scope.workspace,

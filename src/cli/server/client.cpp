@@ -87,8 +87,9 @@ std::optional<ServerChoice> choice_of_checkout(const Invocation& invocation,
 }
 
 // `message` says which of the two is asked.
-void tell_servers_apart(const Invocation& invocation, std::string_view message) {
-  const auto choice = choice_of_checkout(invocation);
+void tell_servers_apart(const Invocation& invocation, std::string_view message,
+                        const std::optional<std::filesystem::path>& directory = {}) {
+  const auto choice = choice_of_checkout(invocation, directory);
   const auto* chosen = choice ? std::get_if<ChosenServer>(&*choice) : nullptr;
   if (!chosen) return;
   const std::string theirs = display_server_url(build_server_target(chosen->url, "", true));
@@ -249,9 +250,10 @@ void ServerClient::exchange(std::string_view method, std::string_view route,
   }
 }
 
-ServerClient client_for_checkout(const Invocation& invocation, std::optional<std::chrono::milliseconds> timeout) {
-  tell_servers_apart(invocation, "cli-http-asking-chosen");
-  return ServerClient(server_for_checkout(invocation), invocation.localizer, timeout);
+ServerClient client_for_checkout(const Invocation& invocation, std::optional<std::chrono::milliseconds> timeout,
+                                 const std::optional<std::filesystem::path>& directory) {
+  tell_servers_apart(invocation, "cli-http-asking-chosen", directory);
+  return ServerClient(server_for_checkout(invocation, directory), invocation.localizer, timeout);
 }
 
 ServerClient client_for_installation(const Invocation& invocation, std::optional<std::chrono::milliseconds> timeout) {

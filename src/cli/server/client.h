@@ -142,8 +142,9 @@ class ServerClient {
   http::Client http_;
 };
 
-// What most commands ask: the server of the checkout.
-ServerClient client_for_checkout(const Invocation& invocation, std::optional<std::chrono::milliseconds> timeout = {});
+// What most commands ask: the server of the checkout. `directory` as above.
+ServerClient client_for_checkout(const Invocation& invocation, std::optional<std::chrono::milliseconds> timeout = {},
+                                 const std::optional<std::filesystem::path>& directory = {});
 // For what concerns a server as a whole, such as its people and its room on the disk: the configured one.
 // Where the two are not the same, both say on standard error which one is asked. Somebody may look at one memory
 // and then delete from the other.
