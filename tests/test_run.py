@@ -200,12 +200,15 @@ class RunTest(harness.TestCase):
 
     def test_an_agent_that_asks_for_nothing_is_agreed_to(self):
         yolo = ["run", "--yolo", "claude"]
-        self.talk(self.shop, yolo, (b"Proceed?", b"no\n"), (b"not confirmed", b""), status=1)
+        self.talk(self.shop, yolo, (b"Proceed?", b"nope\n"), (b"not confirmed", b""), status=1)
+        self.claude("Hello.")
+        self.talk(self.shop, ["continue", "--yolo"], (b"Proceed?", b"n\n"), (b"not confirmed", b""), status=1)
         self.talk(self.shop, yolo, (b"Proceed?", b"\n"), (b"Select [q]:", b"q\n"))
         box = pathlib.Path(self.directory) / "bin" / "boxkeep"
         box.write_text('#!/bin/sh\n[ "$1" = --help ] || echo "in the box"\n')
         box.chmod(0o755)
         self.talk(self.shop, yolo, (b"Proceed?", b"\n"), (b"inside it?", b"\n"), (b"in the box", b""))
+        self.talk(self.shop, yolo, (b"Proceed?", b"\n"), (b"inside it?", b"\x04"), (b"not confirmed", b""), status=1)
         self.talk(self.shop, [*yolo, "--no-jail"], (b"Proceed?", b"\n"), (b"Select [q]:", b"q\n"))
 
     def test_on_a_terminal_the_work_goes_on(self):

@@ -113,15 +113,6 @@ Launch launch_of(const RunArgs& args, const Invocation& invocation) {
   return launch;
 }
 
-// An agent that asks for nothing is started only by whoever knows that, and rather in a sandbox where there is one.
-// Returns whether it shall run there.
-bool agree_to_trust(bool may_offer_jail, const Invocation& invocation) {
-  invocation.note("cli-run-yolo-warning");
-  if (!is_agreed("cli-run-yolo-proceed", invocation))
-    throw std::runtime_error(invocation.localizer.text("cli-run-yolo-refused"));
-  return may_offer_jail && has_jail(invocation.env) && is_agreed("cli-run-yolo-jail", invocation);
-}
-
 int run(const RunArgs& args, Invocation& invocation) {
   prepare_environment(args, invocation);
   const ProcessEnv env = ProcessEnv::capture();
@@ -130,7 +121,7 @@ int run(const RunArgs& args, Invocation& invocation) {
   const bool refuses_jail = take_option(launch.arguments, "--no-jail") || args.no_jail;
   std::optional<std::string> jail = args.jail;
   if (!is_jailed(env)) {
-    if (launch.trusts && can_ask() && agree_to_trust(!jail && !refuses_jail, here)) jail = "";
+    if (launch.trusts && can_ask() && agree_to_trust(!jail && !refuses_jail && has_jail(env), here)) jail = "";
     if (jail) return run_in_jail({*jail, args.jail_map, args.jail_rw_map}, launch.harness, launch.directory, here);
   }
   const bool is_quiet = take_option(launch.arguments, "--no-exit-prompt") || args.no_exit_prompt || args.executable;

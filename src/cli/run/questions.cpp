@@ -20,11 +20,19 @@ std::optional<std::string> ask(std::string_view question, const Invocation& invo
   return std::nullopt;
 }
 
-bool is_agreed(std::string_view question, const Invocation& invocation) {
-  const auto answer = ask(question, invocation);
-  if (!answer) return false;
-  const std::string word = text::lower(*answer);
-  return word != "n" && word != "no" && word != "nao" && word != "não";
+bool agree_to_trust(bool offers_jail, const Invocation& invocation) {
+  const auto is_one_of = [](std::string_view answer, std::initializer_list<std::string_view> words) {
+    return std::ranges::count(words, text::lower(answer)) > 0;
+  };
+  const auto refuse = [&] { throw std::runtime_error(invocation.localizer.text("cli-run-yolo-refused")); };
+  for (const std::string_view line : {"cli-run-yolo-warning", "cli-run-yolo-dangers"}) invocation.note(line);
+  // What is unclear is no agreement.
+  const auto agreed = ask("cli-run-yolo-proceed", invocation);
+  if (!agreed || !is_one_of(*agreed, {"", "y", "yes", "s", "sim"})) refuse();
+  if (!offers_jail) return false;
+  const auto answer = ask("cli-run-yolo-jail", invocation);
+  if (!answer) refuse();
+  return !is_one_of(*answer, {"n", "no", "nao", "não"});
 }
 
 std::optional<std::size_t> read_choice(std::string_view answer, std::size_t entries) {

@@ -18,8 +18,9 @@ bool can_ask();
 
 // The answer without blanks around it. Nothing when no more comes.
 std::optional<std::string> ask(std::string_view question, const Invocation& invocation);
-// Yes, unless somebody says no. Who has nothing more to say hasn't agreed.
-bool is_agreed(std::string_view question, const Invocation& invocation);
+// Before an agent starts that asks for nothing: throws unless the user agrees. Returns whether they would rather have it
+// in a sandbox, where `offers_jail`.
+bool agree_to_trust(bool offers_jail, const Invocation& invocation);
 // The number of an entry, from 0 on, where the user has written one of those that they see, from 1 on.
 std::optional<std::size_t> read_choice(std::string_view answer, std::size_t entries);
 

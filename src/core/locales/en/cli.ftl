@@ -1159,8 +1159,8 @@ cli-run-not-told = orvane: { $agent } was not told what others did here, since i
 cli-run-busy = another agent works in this workstream, so yours was not started. Begin another one with `orvane run --new <name>`, or take this one over with `--force-unlock` if that agent is gone.
 cli-run-no-workstream = no workstream of this checkout is called so; the agent was not started. `orvane workstreams` lists them, and `--or-new` begins it.
 cli-run-yolo-warning = ⚠  --yolo runs every tool call with no confirmation. An agent can delete
-    files, run any command, and reach the network unsupervised.
-cli-run-yolo-proceed = {"   "}Proceed? [Y/n]
+cli-run-yolo-dangers = { "   " }files, run any command, and reach the network unsupervised.
+cli-run-yolo-proceed = { "   " }Proceed? [Y/n]
 cli-run-yolo-jail = 🔒 boxkeep is installed. Re-run this session inside it? [Y/n]
 cli-run-yolo-refused = aborted: --yolo not confirmed
 cli-jail-missing = --jail: boxkeep is not usable on this host; refusing to run unjailed — install `boxkeep`, or drop --jail to run without it

@@ -1163,8 +1163,8 @@ cli-run-not-told = orvane: { $agent } não soube o que outros fizeram aqui, pois
 cli-run-busy = outro agente trabalha neste workstream, então o seu não foi iniciado. Comece outro com `orvane run --new <nome>`, ou assuma este com `--force-unlock` se aquele agente não existe mais.
 cli-run-no-workstream = nenhum workstream deste checkout tem esse nome; o agente não foi iniciado. `orvane workstreams` os lista, e `--or-new` o começa.
 cli-run-yolo-warning = ⚠  --yolo executa cada chamada de ferramenta sem confirmação. Um agente pode apagar
-    arquivos, executar qualquer comando e usar a rede sem supervisão.
-cli-run-yolo-proceed = {"   "}Continuar? [S/n]
+cli-run-yolo-dangers = { "   " }arquivos, executar qualquer comando e usar a rede sem supervisão.
+cli-run-yolo-proceed = { "   " }Continuar? [S/n]
 cli-run-yolo-jail = 🔒 O boxkeep está instalado. Executar esta sessão dentro dele? [S/n]
 cli-run-yolo-refused = cancelado: --yolo não foi confirmado
 cli-jail-missing = --jail: o boxkeep não pode ser usado nesta máquina; recusando-se a executar sem ele — instale `boxkeep` ou retire --jail
