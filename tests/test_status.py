@@ -54,7 +54,8 @@ class StatusTest(unittest.TestCase):
 
         with open(self.data / "config.toml", "a", encoding="utf-8") as file:
             file.write("consolidate_on_session_end = true\n")
-        self.assertIn("the settings from before", self.status(server.url).stdout)
+        self.assertRegex(self.status(server.url).stdout,
+                         r"the settings from before .*\n    kill \d+; sleep 2; .* serve .*--bind 127.0.0.1:0")
 
     def test_who_did_what(self):
         server = harness.Server(self.data)

@@ -12,7 +12,7 @@ namespace orvane {
 // Returns its status as a shell tells it: 128 and more for a signal. Throws std::system_error where it can't be started.
 int run_in_foreground(const std::vector<std::string>& command, const std::vector<std::string>& changes);
 
-// What this program itself was given, without its name.
-std::vector<std::string> program_words();
+// What a program was given, without its name: this one, or that of a process id. Nothing where there is no telling.
+std::vector<std::string> program_words(const std::string& process = "self");
 
 }  // namespace orvane

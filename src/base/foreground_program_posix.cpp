@@ -81,8 +81,8 @@ pid_t start(const std::vector<std::string>& command, const std::vector<std::stri
 
 }  // namespace
 
-std::vector<std::string> program_words() {
-  std::ifstream file("/proc/self/cmdline", std::ios::binary);
+std::vector<std::string> program_words(const std::string& process) {
+  std::ifstream file("/proc/" + process + "/cmdline", std::ios::binary);
   std::vector<std::string> words;
   for (std::string word; std::getline(file, word, '\0');) words.push_back(word);
   if (!words.empty()) words.erase(words.begin());

@@ -6,8 +6,10 @@
 #include <fmt/ranges.h>
 
 #include "admin/status.h"
+#include "base/child_process.h"
 #include "base/error.h"
 #include "base/files.h"
+#include "base/foreground_program.h"
 #include "base/terminal.h"
 #include "base/text.h"
 #include "cli/agents/own_command.h"
@@ -114,6 +116,7 @@ void check_silence(Servers& servers, const ServerTarget& target, const std::stri
     return findings.problem("service-variable", {{"path", display_path(variables)},
                                                  {"reason", refused},
                                                  {"command", start_command(invocation)}});
+  if (is_starting(config.data_dir)) return findings.problem("server-starting", {{"url", shown}});
   findings.problem(serving_process(config.data_dir) ? "server-outdated" : "server-silent",
                    {{"url", shown}, {"command", start_command(invocation)}});
 }
@@ -125,10 +128,17 @@ std::string start_command(const Invocation& invocation) {
   const std::string orvane = own_command(invocation.globals, invocation.env);
   if (service.has_manager() && service.unit() != UserService::Unit::missing)
     return "systemctl --user restart orvane";
-  // One that somebody has started by hand has to go first.
+  // One that somebody has started by hand has to go first, and comes back as they wanted it.
   const auto process = serving_process(invocation.config.data_dir);
   const std::string stop = process ? fmt::format("kill {}; sleep 2; ", *process) : "";
-  return stop + orvane + (service.has_manager() ? " setup" : " serve --transport http");
+  if (service.has_manager()) return stop + orvane + " setup";
+  const std::vector<std::string> words = process ? program_words(*process) : std::vector<std::string>();
+  if (std::ranges::count(words, "serve") == 0) return stop + orvane + " serve --transport http";
+  const bool names_data = std::ranges::any_of(words, [](const std::string& word) { return word.starts_with("--data-dir"); });
+  std::string command =
+      stop + (names_data ? text::shell_quoted(program_path().native()) : own_command({}, invocation.env));
+  for (const std::string& word : words) command += " " + text::shell_quoted(word);
+  return command;
 }
 
 void check_settings(Findings& findings, const Invocation& invocation) {

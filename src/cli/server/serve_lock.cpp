@@ -99,6 +99,14 @@ std::optional<std::string> serving_process(const std::filesystem::path& data_dir
   return said_by_holder(data_dir, "pid=");
 }
 
+bool is_starting(const std::filesystem::path& data_dir) {
+  constexpr std::chrono::minutes longest_start{10};
+  std::error_code unknown;
+  const auto began = std::filesystem::last_write_time(holder_path(data_dir), unknown);
+  return !unknown && std::filesystem::file_time_type::clock::now() - began < longest_start && serving_process(data_dir) &&
+         !serving_url(data_dir);
+}
+
 std::optional<std::string> serving_url(const std::filesystem::path& data_dir) {
   return said_by_holder(data_dir, "url=");
 }

@@ -24,6 +24,8 @@ std::optional<FileLock> lock_out_servers(const std::filesystem::path& data_dir);
 bool is_served(const std::filesystem::path& data_dir);
 // The id of the process that does; nothing where none runs, or none is known.
 std::optional<std::string> serving_process(const std::filesystem::path& data_dir);
+// Whether one began a few minutes ago at most, and has no address yet: after an upgrade or a restore it has much to do.
+bool is_starting(const std::filesystem::path& data_dir);
 // Where that server listens; nothing where none runs, or it has not said so.
 std::optional<std::string> serving_url(const std::filesystem::path& data_dir);
 
