@@ -19,9 +19,8 @@
 #include "base/child_process.h"
 #include "base/descriptor_posix.h"
 #include "base/files.h"
+#include "base/spawn_words_posix.h"
 #include "base/text.h"
-
-extern char** environ;
 
 namespace orvane {
 namespace {
@@ -76,22 +75,11 @@ pid_t start(const std::vector<std::string>& command, const ProgramOptions& optio
       &setup.attributes,
       static_cast<short>(setup.flags | POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF));
 
-  const auto pointer = [](const std::string& text) { return const_cast<char*>(text.c_str()); };
-  const auto name_of = [](std::string_view entry) { return entry.substr(0, entry.find('=')); };
-  std::vector<char*> arguments;
-  std::ranges::transform(command, std::back_inserter(arguments), pointer);
-  arguments.push_back(nullptr);
-  std::vector<char*> environment;
-  for (char** entry = environ; *entry && !options.only_changes; ++entry)
-    if (std::ranges::count(options.changes, name_of(*entry), name_of) == 0)
-      environment.push_back(*entry);
-  for (const std::string& change : options.changes)
-    if (change.find('=') != std::string::npos) environment.push_back(pointer(change));
-  environment.push_back(nullptr);
+  const SpawnWords words(command, options.changes, options.only_changes);
 
   pid_t process = 0;
-  const int failure = ::posix_spawnp(&process, arguments[0], &setup.files, &setup.attributes,
-                                     arguments.data(), environment.data());
+  const int failure = ::posix_spawnp(&process, words.arguments[0], &setup.files, &setup.attributes,
+                                     words.arguments.data(), words.environment.data());
   if (failure != 0) throw std::system_error(failure, std::generic_category(), command[0]);
   return process;
 }

@@ -11,7 +11,7 @@
 #include <system_error>
 #include <unistd.h>
 
-extern char** environ;
+#include "base/spawn_words_posix.h"
 
 namespace orvane {
 namespace {
@@ -50,17 +50,7 @@ class Patience {
 };
 
 pid_t start(const std::vector<std::string>& command, const std::vector<std::string>& changes) {
-  const auto pointer = [](const std::string& text) { return const_cast<char*>(text.c_str()); };
-  const auto name_of = [](std::string_view entry) { return entry.substr(0, entry.find('=')); };
-  std::vector<char*> arguments;
-  std::ranges::transform(command, std::back_inserter(arguments), pointer);
-  arguments.push_back(nullptr);
-  std::vector<char*> environment;
-  for (char** entry = environ; *entry; ++entry)
-    if (std::ranges::count(changes, name_of(*entry), name_of) == 0) environment.push_back(*entry);
-  for (const std::string& change : changes)
-    if (change.find('=') != change.npos) environment.push_back(pointer(change));
-  environment.push_back(nullptr);
+  const SpawnWords words(command, changes);
 
   // These we ignore ourselves.
   posix_spawnattr_t attributes;
@@ -73,7 +63,7 @@ pid_t start(const std::vector<std::string>& command, const std::vector<std::stri
   ::posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSIGDEF);
   pid_t process = 0;
   const int failure =
-      ::posix_spawnp(&process, arguments[0], nullptr, &attributes, arguments.data(), environment.data());
+      ::posix_spawnp(&process, words.arguments[0], nullptr, &attributes, words.arguments.data(), words.environment.data());
   ::posix_spawnattr_destroy(&attributes);
   if (failure != 0) throw std::system_error(failure, std::generic_category(), command[0]);
   return process;

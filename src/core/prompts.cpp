@@ -165,11 +165,6 @@ bool is_noise_prompt(std::string_view text) {
          starts_with_any(text, drawn_by_terminals);
 }
 
-bool is_acknowledgement_prompt(std::string_view prompt) {
-  constexpr std::size_t longest = 20;  // characters
-  return consists_of(acknowledgements, {}, prompt, longest);
-}
-
 bool refers_to_earlier_prompt(std::string_view prompt) {
   constexpr std::size_t longest = 60;  // characters
   return consists_of(acknowledgements, going_on, prompt, longest);

@@ -22,9 +22,7 @@ bool starts_with_markup_tag(std::string_view text);
 // Not a request of the user: blank, one of the above but for Codex's, or copied from a terminal.
 bool is_noise_prompt(std::string_view text);
 
-// Only "ok", "thanks!", "好的，谢谢" and the like: says nothing of what to go on with.
-bool is_acknowledgement_prompt(std::string_view text);
-// The same, or "continue", "where were we?" and the like: what there is to do was said before.
+// Only "ok", "thanks!", "好的，谢谢", "continue", "where were we?" and the like: what there is to do was said before.
 bool refers_to_earlier_prompt(std::string_view text);
 
 // "reload context": the agent lost what it knew when its conversation was shortened.

@@ -44,9 +44,9 @@ TEST(PromptsTest, OthersWordsAreToldFromTheUsers) {
 TEST(PromptsTest, ThanksSayNothingOfWhatToDo) {
   for (const char* text : {"", " . . ", "OK", "ok, thanks!", "Thank you thank you", "好的，谢谢",
                            "好的谢谢", "شكرا، تمام"})
-    EXPECT_TRUE(is_acknowledgement_prompt(text)) << text;
-  for (const char* text : {"ok, fix it", "oksure", "okay then", "ok ok ok ok ok ok ok ok"})
-    EXPECT_FALSE(is_acknowledgement_prompt(text)) << text;
+    EXPECT_TRUE(refers_to_earlier_prompt(text)) << text;
+  for (const char* text : {"ok, fix it", "oksure"})
+    EXPECT_FALSE(refers_to_earlier_prompt(text)) << text;
 }
 
 TEST(PromptsTest, WhoeverOnlyGoesOnMeansWhatWasSaidBefore) {

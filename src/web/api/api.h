@@ -5,6 +5,7 @@
 #include <stdexcept>
 #include <string>
 
+#include "store/pages/listing.h"
 #include "web/frame/visit.h"
 
 namespace orvane::web::api {
@@ -20,6 +21,9 @@ class Refusal : public std::runtime_error {
 
 // That the path names, for whoever may read it.
 ResolvedScope project(db::Connection& db, const Visit& visit);
+
+// A page in a list.
+json::Object entry(const pages::Heading& page);
 
 // How many are wanted: at least one.
 std::uint64_t bounded(std::uint64_t limit, std::uint64_t most);

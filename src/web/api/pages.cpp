@@ -66,14 +66,6 @@ Micros time_of(const std::string& text) {
   return *time;
 }
 
-json::Object entry(const pages::Heading& page) {
-  return {{"path", page.path},
-          {"title", page.title},
-          {"kind", page.kind},
-          {"tier", record::name(page.tier)},
-          {"updated_at", rfc3339(page.updated_at)}};
-}
-
 json::Value changes(const Visit& visit, const RecentQuery& query, std::int64_t limit) {
   std::optional<Cursor> cursor;
   if (query.cursor) cursor = Cursor::parse(*query.cursor);

@@ -28,14 +28,6 @@ struct WorkspaceQuery {
   }
 };
 
-json::Object entry(const pages::Heading& page) {
-  return {{"path", page.path},
-          {"title", page.title},
-          {"kind", page.kind},
-          {"tier", record::name(page.tier)},
-          {"updated_at", rfc3339(page.updated_at)}};
-}
-
 json::Array entries(const std::vector<pages::Heading>& pages) {
   json::Array entries;
   for (const pages::Heading& page : pages) entries.push_back(entry(page));
@@ -43,6 +35,14 @@ json::Array entries(const std::vector<pages::Heading>& pages) {
 }
 
 }  // namespace
+
+json::Object entry(const pages::Heading& page) {
+  return {{"path", page.path},
+          {"title", page.title},
+          {"kind", page.kind},
+          {"tier", record::name(page.tier)},
+          {"updated_at", rfc3339(page.updated_at)}};
+}
 
 ResolvedScope project(db::Connection& db, const Visit& visit) {
   return scope::by_names(db, visit.request.parameter("workspace"), visit.request.parameter("project"), visit.viewer,
