@@ -107,6 +107,15 @@ class RunTest(harness.TestCase):
         [workstream] = self.workstreams()
         self.assertEqual(self.said(workstream["workstream_id"]), ["First.", "Answer to First.", "Second.", "Answer to Second."])
 
+    def test_a_conversation_is_gone_on_with_where_it_lies(self):
+        self.claude("One.")
+        elsewhere = self.orvane("run", "claude", "-p", "Two.", status=1, CLAUDE_CONFIG_DIR=self.directory).stderr
+        self.assertRegex(elsewhere, r"launched under \S+/.claude/projects but .* with the same CLAUDE_CONFIG_DIR")
+        self.assertIn("cannot be combined", self.orvane("run", "--fresh", "claude", "--resume", "x", status=1).stderr)
+        [transcript] = (pathlib.Path(self.directory) / ".claude/projects/-shop").iterdir()
+        transcript.unlink()
+        self.assertIn(f"linked claude session {transcript.stem} is missing", self.orvane("run", "claude", "-p", "Two.", status=3).stderr)
+
     def test_nothing_is_lost_without_the_server(self):
         self.claude("One.", f"!kill -9 {self.server.process.pid}", "Two.")
         self.server.process.wait(10)
@@ -114,7 +123,11 @@ class RunTest(harness.TestCase):
         self.orvane("run", "--require-server", "claude", "-p", "No.", status=1)
         self.server = self.start_server(port=self.server.port)
         self.assertIn("2 conversation(s) of `orvane run` are not in the memory yet", self.orvane("status").stdout)
-        self.assertIn('"saved": 2', self.orvane("recover", "--json").stdout)
+        recovered = json.loads(self.orvane("recover", "--json").stdout)
+        self.assertEqual((recovered["journal_pending"], recovered["journal_remaining"]), (2, 0))
+        self.assertEqual([(run["kind"], run["harness"], run["project"], run["outcome"], run["imported_events"])
+                          for run in recovered["sessions"]],
+                         [("finish-failed", "claude", "shop", "imported", 4), ("degraded-run", "claude", "shop", "imported", 2)])
         [workstream] = self.workstreams()
         self.assertEqual([text for text in self.said(workstream["workstream_id"]) if not text.startswith("Answer")],
                          ["One.", "Two.", "Three."])

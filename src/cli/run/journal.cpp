@@ -23,6 +23,7 @@ const record::Table& RunEntry::table() {
       record::optional<&E::workstream>("workstream").left_out(),
       record::required<&E::agent>("agent"),
       record::required<&E::directory>("directory"),
+      record::required<&E::store>("store"),
       record::required<&E::place>("place"),
       record::required<&E::started_at>("started_at"),
       record::optional<&E::session>("session").left_out(),

@@ -21,6 +21,7 @@ struct RunEntry {
   std::optional<std::string> workstream{};  // that its user named, or the server
   AgentKind agent = AgentKind::other;
   std::string directory;
+  std::string store;  // in which the agent keeps its sessions
   std::string place;  // what tells its project
   Micros started_at = 0;
   // Of the session that the agent went on with.

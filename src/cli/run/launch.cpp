@@ -8,6 +8,7 @@
 #include "cli/hook/managed_run.h"
 #include "cli/run/connect.h"
 #include "cli/run/opening.h"
+#include "cli/run/saving.h"
 #include "cli/run/session_choice.h"
 #include "cli/run/workstream.h"
 #include "cli/transcripts/local_sessions.h"
@@ -25,6 +26,8 @@ class Run {
         server_(agents_server(invocation, launch.directory, 2s)) {}
 
   Ran run() {
+    if (launch_.fresh && harness_ && chooses_session(*harness_, launch_.arguments))
+      throw std::runtime_error(invocation_.localizer.text("cli-run-fresh-conflict"));
     if (harness_ && is_kept_out(launch_.directory, harness_->agent, invocation_)) return run_alone();
     // The agent should hear of what was cut off before.
     save_earlier_runs(invocation_, launch_.directory);
@@ -86,6 +89,7 @@ class Run {
               .workstream = launch_.new_workstream ? launch_.new_workstream : launch_.workstream,
               .agent = request.agent,
               .directory = request.cwd,
+              .store = transcripts::store_of(harness_->agent, env_),
               .place = request.place,
               .started_at = now_micros()};
     started_ = open_run(request, launch_, server_, invocation_);
@@ -95,6 +99,7 @@ class Run {
     entry_.workstream = started_->workstream_name;
     if (started_->resolved_agent != harness_->agent) harness_ = &harness_of(started_->resolved_agent);
     entry_.agent = harness_->agent;
+    entry_.store = transcripts::store_of(harness_->agent, env_);
   }
 
   void cancel() const {
@@ -102,7 +107,7 @@ class Run {
   }
 
   void resume_session(RunFolder& folder) {
-    const auto session = session_to_resume(launch_, *harness_, *started_, invocation_);
+    const auto session = session_to_resume(launch_, *harness_, *started_, entry_.server, invocation_);
     if (!session) return;
     entry_.session = session->id;
     entry_.source_cursor = session->source_cursor;
@@ -127,7 +132,7 @@ class Run {
   // Whatever happens here, the agent's status counts.
   void save(RunFolder& folder) {
     if (!started_) {  // the next run brings it, or `orvane recover`
-      if (!has_sessions(folder, env_)) folder.remove();
+      if (!has_sessions(folder)) folder.remove();
       return;
     }
     try {
