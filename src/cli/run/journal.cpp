@@ -59,6 +59,8 @@ std::vector<RunFolder> RunFolder::left_behind(const fs::path& data_dir) {
       auto lock = FileLock::try_lock(folder / "lock");
       if (!lock || !fs::exists(folder / "run.json")) continue;
       RunFolder run(folder, std::move(*lock));
+      std::error_code ignored;
+      fs::remove_all(run.context(), ignored);
       run.entry_ = record::from_json<RunEntry>(json::parse(*text));
       if (run.entry_.started_at < now_micros() - 30 * micros_per_day) run.remove();
       else runs.push_back(std::move(run));

@@ -44,6 +44,8 @@ class RunFolder {
   const RunEntry& entry() const { return entry_; }
   void write(const RunEntry& entry);
   std::filesystem::path sessions() const { return folder_ / "sessions"; }
+  // For what only its agent needs, and nobody keeps for longer than that runs.
+  std::filesystem::path context() const { return folder_ / "context"; }
   void remove();
 
  private:

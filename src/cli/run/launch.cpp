@@ -3,10 +3,12 @@
 #include <algorithm>
 
 #include "base/error.h"
+#include "base/files.h"
 #include "base/foreground_program.h"
 #include "cli/agents/presence.h"
 #include "cli/hook/managed_run.h"
 #include "cli/run/connect.h"
+#include "cli/run/history.h"
 #include "cli/run/opening.h"
 #include "cli/run/saving.h"
 #include "cli/run/session_choice.h"
@@ -46,6 +48,7 @@ class Run {
     try {
       check_program();
       if (started_) resume_session(folder);
+      if (started_) write_history(folder);
       if (launch_.connects) connect_at_first_launch(*harness_, invocation_);
       entry_.exit_code = run_in_foreground(command(), environment(folder));
     } catch (...) {
@@ -114,6 +117,22 @@ class Run {
     folder.write(entry_);
   }
 
+  // Of the agent before. It goes on without that, too.
+  void write_history(const RunFolder& folder) {
+    const auto& previous = started_->previous_native_session;
+    if (!previous) return;
+    try {
+      const std::string history = history_of(*previous, entry_.server, launch_.directory, invocation_);
+      if (history.empty()) return;
+      const std::filesystem::path file = folder.context() / "history.md";
+      files::append(file, history);
+      context_.push_back("ORVANE_PREVIOUS_SESSION_HISTORY=" + file.native());
+    } catch (const std::exception& error) {
+      invocation_.note("cli-run-without-history",
+                       {{"agent", std::string(record::name(previous->agent))}, {"error", describe(error)}});
+    }
+  }
+
   Arguments command() const {
     Arguments words = launch_.arguments;
     if (launch_.trusts) words = with_trust(*harness_, std::move(words));
@@ -126,6 +145,8 @@ class Run {
   std::vector<std::string> environment(const RunFolder& folder) const {
     auto changes = ManagedRun{started_ ? started_->run_id.text() : "", entry_.server, folder.sessions()}.environment();
     changes.push_back(started_ ? "ORVANE_WORKSTREAM_ID=" + started_->workstream_id.text() : "ORVANE_WORKSTREAM_ID");
+    changes.push_back("ORVANE_PREVIOUS_SESSION_HISTORY");  // of a run in which this one was typed
+    changes.insert(changes.end(), context_.begin(), context_.end());
     return changes;
   }
 
@@ -160,6 +181,7 @@ class Run {
   RunEntry entry_;
   std::optional<managed_runs::Started> started_;  // nothing where the server was away
   std::optional<HeldRun> held_;
+  std::vector<std::string> context_;  // variables that name what we have written for the agent
 };
 
 }  // namespace
