@@ -18,6 +18,7 @@ std::span<const Entry> entries() {
       {"hook-state", told_before},
       {"session-projects", told_before},
       {"briefed", told_before},
+      {"news-due", told_before},
       {"project-brief", told_before},
       {"conversations", told_before},
       {"backfill-state", told_before},

@@ -5,6 +5,7 @@
 #include "base/error.h"
 #include "base/files.h"
 #include "base/foreground_program.h"
+#include "base/terminal.h"
 #include "cli/agents/presence.h"
 #include "cli/hook/managed_run.h"
 #include "cli/run/connect.h"
@@ -150,6 +151,11 @@ class Run {
     return changes;
   }
 
+  bool listens() const {
+    const AgentTraits& traits = traits_of(entry_.agent);
+    return traits.listens_from && (!traits.prints_answers || is_terminal(stdout));
+  }
+
   // Whatever happens here, the agent's status counts.
   void save(RunFolder& folder) {
     if (!started_) {  // the next run brings it, or `orvane recover`
@@ -162,7 +168,7 @@ class Run {
       if (!saved.is_heard_of && opens_session(*harness_, launch_.arguments))
         invocation_.note("cli-run-no-session", {{"agent", std::string(label_of(entry_.agent))},
                                                 {"name", std::string(record::name(entry_.agent))}});
-      else if (!saved.is_linked && saved.is_heard_of && traits_of(entry_.agent).listens_from)
+      else if (!saved.is_linked && saved.is_heard_of && listens())
         invocation_.note("cli-run-not-told", {{"agent", std::string(label_of(entry_.agent))},
                                               {"server", display_server_url(server_)}});
     } catch (const std::exception& error) {

@@ -27,7 +27,7 @@ class Choice {
     if (started_.native_session_id) return linked();
     if (launch_.fresh)
       invocation_.note("cli-run-fresh", {{"harness", name_}, {"workstream", started_.workstream_name}});
-    if (launch_.fresh || launch_.new_workstream || started_.previous_native_session) return std::nullopt;
+    if (launch_.fresh || launch_.new_workstream || !started_.may_adopt_existing_session) return std::nullopt;
     if (!launch_.harness) return newest();
     return can_ask() && is_conversation(harness_, launch_.arguments) ? chosen() : std::nullopt;
   }

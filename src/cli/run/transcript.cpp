@@ -9,6 +9,7 @@
 #include "cli/transcripts/forms.h"
 #include "cli/transcripts/reading.h"
 #include "core/agents/tool_call.h"
+#include "core/untrusted_history.h"
 #include "hooks/tool_output.h"
 
 namespace orvane::cli {
@@ -100,7 +101,8 @@ class Reading {
         break;
       case HookEvent::post_tool_use:
         entry.kind = EventKind::tool_result;
-        entry.content = hooks::tool_output(session_.agent, payload);
+        // What the agent has looked up of earlier work is there already.
+        entry.content = without_history(hooks::tool_output(session_.agent, payload));
         break;
       case HookEvent::stop:
         entry.role = "assistant";
