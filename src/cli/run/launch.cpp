@@ -115,6 +115,7 @@ class Run {
     if (!session) return;
     entry_.session = session->id;
     entry_.source_cursor = session->source_cursor;
+    in_background_ = session->in_background;
     folder.write(entry_);
   }
 
@@ -135,7 +136,9 @@ class Run {
   }
 
   Arguments command() const {
+    if (in_background_ && is_conversation(*harness_, launch_.arguments)) return {program(), "attach", *in_background_};
     Arguments words = launch_.arguments;
+    if (in_background_) words.insert(words.begin(), "--fork-session");  // a single question gets a copy of it
     if (launch_.trusts) words = with_trust(*harness_, std::move(words));
     if (entry_.session) words = with_session(*harness_, std::move(words), *entry_.session);
     words = in_own_process(*harness_, std::move(words), env_);
@@ -151,9 +154,11 @@ class Run {
     return changes;
   }
 
+  // Whether the agent should have heard of the others by now, also when it has used no tool.
   bool listens() const {
     const AgentTraits& traits = traits_of(entry_.agent);
-    return traits.listens_from && (!traits.prints_answers || is_terminal(stdout));
+    return traits.listens_from == HookEvent::session_start ||
+           (traits.listens_from == HookEvent::user_prompt && (!traits.prints_answers || is_terminal(stdout)));
   }
 
   // Whatever happens here, the agent's status counts.
@@ -187,6 +192,7 @@ class Run {
   RunEntry entry_;
   std::optional<managed_runs::Started> started_;  // nothing where the server was away
   std::optional<HeldRun> held_;
+  std::optional<std::string> in_background_;  // the session that it goes on with
   std::vector<std::string> context_;  // variables that name what we have written for the agent
 };
 

@@ -4,6 +4,7 @@
 
 #include "base/text.h"
 #include "cli/agents/table.h"
+#include "cli/run/claude_background.h"
 #include "cli/run/questions.h"
 #include "cli/run/session_stores.h"
 #include "cli/transcripts/local_sessions.h"
@@ -37,14 +38,42 @@ class Choice {
     // What a server says goes into a command line.
     const std::string& id = *started_.native_session_id;
     check_native_session_id(Sanitizer(), id);
-    if (!id.starts_with('-') && transcripts::find_local_session(harness_.agent, id, store_, launch_.directory))
-      return EarlierSession{id, started_.source_cursor};
+    if (const auto session = id.starts_with('-') ? std::nullopt : find(id)) {
+      EarlierSession earlier{id, started_.source_cursor};
+      return harness_.agent == AgentKind::claude_code ? followed(std::move(earlier), *session) : earlier;
+    }
     check_store(id);
     invocation_.note("cli-run-session-gone", {{"harness", name_},
                                               {"session", shown(id)},
                                               {"workstream", started_.workstream_name}});
     if (launch_.harness && is_conversation(harness_, launch_.arguments)) tell_newest();
     return std::nullopt;
+  }
+
+  std::optional<LocalSession> find(const std::string& id) const {
+    return transcripts::find_local_session(harness_.agent, id, store_, launch_.directory);
+  }
+
+  // Its user may have sent the conversation into the background, and that again, while nobody looked.
+  EarlierSession followed(EarlierSession earlier, LocalSession session) const {
+    const std::string program = launch_.program.empty() ? std::string(harness_.program) : launch_.program;
+    const bool may_attach = is_conversation(harness_, launch_.arguments);
+    for (int moves = 0; moves < 16; ++moves) {
+      const auto next = continued_in_background(session);
+      if (!next) break;
+      auto moved = find(*next);
+      auto handle = may_attach && !moved ? find_in_background(*next, session.directory, program) : std::nullopt;
+      if (!moved && !handle) break;
+      invocation_.note("cli-run-moved", {{"session", shown(earlier.id)}, {"next", shown(*next)}});
+      earlier = {*next, {}, std::move(handle)};
+      if (!moved) break;
+      session = std::move(*moved);
+    }
+    if (!earlier.in_background && has_left_terminal(session))
+      earlier.in_background = find_in_background(earlier.id, session.directory, program);
+    if (earlier.in_background && may_attach)
+      invocation_.note("cli-run-attaches", {{"session", shown(earlier.id)}, {"handle", *earlier.in_background}});
+    return earlier;
   }
 
   // One that lies elsewhere is not gone: its user has started the agent with another account this time.

@@ -12,6 +12,7 @@ namespace orvane::cli {
 struct EarlierSession {
   std::string id;
   std::optional<std::string> source_cursor{};
+  std::optional<std::string> in_background{};  // it runs there by this name, see claude_background.h
 };
 
 // The workstream's own; where there is none yet, the latest of an agent that nobody has named, and else the user may choose
