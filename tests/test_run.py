@@ -315,6 +315,28 @@ class RunTest(harness.TestCase):
         self.assertEqual(self.start_run(project_id=str(uuid.uuid4()))[0], 404)
         self.assertNotIn("resolved_project", self.start_run()[1])  # else the server would be necessary from then on
 
+    def run_route(self, run, route, body=None, method="POST"):
+        status, _, answer = self.server.request(method, f"/workstream/runs/{run['run_id']}{route}", body)
+        return status, answer
+
+    def finish_run(self, run, session, text, **more):
+        event = {"event_id": text, "agent": run["resolved_agent"], "native_session_id": session, "kind": "message", "content": text}
+        return self.run_route(run, "/finish", {"native_session_id": session, "events": [event], "checkpoint": {}, **more})
+
+    def test_launchers_can_tell_agents_that_hear_nothing_of_their_hooks(self):
+        _, first = self.start_run()
+        self.finish_run(first, "a", "Where is the cache?")
+        self.assertEqual(self.run_route(first, "/context")[0], 404)
+        _, run = self.start_run(agent="crush")
+        for _ in range(2):  # nothing is used up until it is accepted
+            told = self.run_route(run, "/context")[1]["context"]
+            self.assertIn("switches from claude-code", told)
+            self.assertIn("Where is the cache?", told)
+        self.assertEqual(self.run_route(run, "/context/accept")[0], 204)
+        self.assertEqual(self.run_route(run, "/context"), (200, {}))
+        self.finish_run(run, "b", "Here.")
+        self.assertEqual(self.run_route(self.start_run(agent="crush")[1], "/context"), (200, {}))  # the session has heard of it
+
     def test_people_in_containers_keep_their_work_apart(self):
         """Their checkouts have the same path."""
         self.server = self.start_server(data="team", ORVANE_AUTH_TOKEN="root-token", ORVANE_AUTH__TOKEN_PEPPER="pepper")
