@@ -209,12 +209,12 @@ std::vector<EarlierRun> save_earlier_runs(const Invocation& invocation, const st
         if (!earlier.saved->sessions.empty()) earlier.session = earlier.saved->sessions.back();
       }
     } catch (const std::exception& error) {
-      if (server_rejected(error)) {
+      if (server_rejected(error) && !is_server_away(error)) {
         RunEntry refused = run.entry();
         refused.was_refused = true;
         run.write(refused);
       }
-      if (!server_unreachable(error)) earlier.failure = describe(error);
+      if (!is_server_away(error)) earlier.failure = describe(error);
     }
     if (!earlier.failure.empty() && directory)
       invocation.note("cli-run-still-waits", {{"agent", std::string(label_of(earlier.entry.agent))},

@@ -80,7 +80,8 @@ class Choice {
   void check_store(const std::string& id) const {
     const auto then = remembered_store(invocation_.config.data_dir, {server_, harness_.agent, id});
     if (!then || *then == store_) return;
-    const std::string_view variable = agents::agent_of(harness_.agent).signs->folder.variable;
+    const auto& signs = agents::agent_of(harness_.agent).signs;
+    const std::string_view variable = signs ? signs->folder.variable : "";
     throw std::runtime_error(
         invocation_.localizer.text(variable.empty() ? "cli-run-other-environment" : "cli-run-other-store",
                                    {{"harness", name_},

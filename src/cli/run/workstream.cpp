@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include "base/digest.h"
+#include "base/error.h"
 #include "cli/checkout/checkout.h"
 #include "cli/hook/patience.h"
 #include "cli/hook/session_import.h"
@@ -66,13 +67,19 @@ bool answers(const ServerTarget& server, const Invocation& invocation) {
   Patience patience(invocation.config.data_dir, server.url());
   const auto begin = std::chrono::steady_clock::now();
   try {
-    ServerClient(server, invocation.localizer, patience.of(3s)).check_answers();
+    ServerClient(server, invocation.localizer, patience.of(3s)).check_health();
     patience.learn(begin, true);
     return true;
   } catch (const std::exception&) {
     patience.learn(begin, false);
     return false;
   }
+}
+
+bool is_server_away(const std::exception& error) {
+  if (server_transport_failed(error)) return true;
+  const auto* refusal = find_in_chain<ServerResponseError>(error);
+  return refusal && refusal->status >= 502 && refusal->status <= 504 && json::parse_or_null(refusal->body).is_null();
 }
 
 }  // namespace orvane::cli

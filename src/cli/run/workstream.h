@@ -35,5 +35,7 @@ std::string lease_owner(const ProcessEnv& env);
 
 // Whether anybody does, without waiting for long where it has not lately. Agents wait for that.
 bool answers(const ServerTarget& server, const Invocation& invocation);
+// Whether nobody has answered, or only a proxy in the server's place.
+bool is_server_away(const std::exception& error);
 
 }  // namespace orvane::cli
