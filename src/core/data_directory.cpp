@@ -33,6 +33,7 @@ std::span<const Entry> entries() {
       {"servers.toml", settings},
       {"capture-mode", settings},
       {"connected-agents", settings},
+      {"session-stores", settings},
       {"models", can_be_fetched},
       {"logs", record},
       {"backups", record},
