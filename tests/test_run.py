@@ -110,6 +110,24 @@ class RunTest(harness.TestCase):
         [workstream] = self.workstreams()
         self.assertEqual(self.said(workstream["workstream_id"]), ["First.", "Answer to First.", "Second.", "Answer to Second."])
 
+    def test_an_agent_without_hooks_reads_what_others_did_in_files(self):
+        self.claude("Where is the cache?")
+        own = pathlib.Path(self.directory) / ".config/crush"
+        own.mkdir(parents=True)
+        (own / "crush.json").write_text('{"models": {}, "options": {"debug": true}}')
+        crush = pathlib.Path(self.directory) / "bin" / "crush"
+        crush.write_text('#!/bin/sh\ncd "$CRUSH_GLOBAL_CONFIG" && cat crush.json && cat $(sed -n \'s/.*"\\(.*workstream.md\\)".*/\\1/p\' crush.json)\n'
+                         'stat -c %a . crush.json; cat "$ORVANE_PREVIOUS_SESSION_HISTORY"\n')
+        crush.chmod(0o755)
+        told = self.orvane("run", "crush").stdout
+        configuration, end = json.JSONDecoder().raw_decode(told)
+        self.assertEqual(configuration["options"]["debug"], True)
+        self.assertEqual(configuration["options"]["global_context_paths"][:2], [str(own / "CRUSH.md"), str(own.parent / "AGENTS.md")])
+        packet, history = told[end:].split("\n700\n600\n")
+        self.assertIn("### claude-code · user · event 1\nWhere is the cache?", packet)
+        self.assertIn("## message · user\n    Where is the cache?\n\n## message · assistant\n    Answer to", history)
+        self.assertEqual(list((pathlib.Path(self.server.data_dir) / "runs").iterdir()), [])
+
     def test_a_conversation_is_gone_on_with_where_it_lies(self):
         self.claude("One.")
         elsewhere = self.orvane("run", "claude", "-p", "Two.", status=1, CLAUDE_CONFIG_DIR=self.directory).stderr

@@ -11,6 +11,7 @@
 #include "cli/agents/presence.h"
 #include "cli/hook/managed_run.h"
 #include "cli/run/connect.h"
+#include "cli/run/crush.h"
 #include "cli/run/history.h"
 #include "cli/run/opening.h"
 #include "cli/run/saving.h"
@@ -61,6 +62,7 @@ class Run {
       check_program();
       if (started_) resume_session(folder);
       if (started_) write_history(folder);
+      if (started_ && harness_->agent == AgentKind::crush) write_news(folder);
       if (launch_.connects) connect_at_first_launch(*harness_, invocation_);
       giving_back.reset();
       entry_.exit_code = run_in_foreground(command(), environment(folder));
@@ -70,6 +72,7 @@ class Run {
       throw;
     }
     held_.tell_of_troubles();
+    accept_news();
     folder.write(entry_);
     save(folder);
     return {harness_, *entry_.exit_code, started_ ? entry_.workstream : std::nullopt};
@@ -143,6 +146,35 @@ class Run {
     }
   }
 
+  // Crush hears nothing from its hooks.
+  void write_news(const RunFolder& folder) {
+    try {
+      const auto answer = ServerClient(server_, invocation_.localizer, 10s).request("POST", route("context"));
+      const auto news = record::from_json<hooks::RunContext>(json::parse(answer.body)).context;
+      if (!news) return;
+      const std::filesystem::path configuration = folder.context() / "crush";
+      write_crush_configuration(configuration, crush_configuration(launch_.directory, env_), *news);
+      context_.push_back("CRUSH_GLOBAL_CONFIG=" + configuration.native());
+      is_told_ = true;
+    } catch (const std::exception& error) {
+      if (!is_server_away(error))
+        std::throw_with_nested(Context("loading the managed context for Crush; the agent was not started"));
+    }
+  }
+
+  void accept_news() const {
+    if (!is_told_) return;
+    try {
+      ServerClient(server_, invocation_.localizer, 10s).request("POST", route("context/accept"));
+    } catch (const std::exception&) {
+      invocation_.note("cli-run-told-again", {{"harness", std::string(harness_->name)}});
+    }
+  }
+
+  std::string route(std::string_view what) const {
+    return "/workstream/runs/" + started_->run_id.text() + "/" + std::string(what);
+  }
+
   Arguments command() const {
     if (in_background_ && is_conversation(*harness_, launch_.arguments)) return {program(), "attach", *in_background_};
     Arguments words = launch_.arguments;
@@ -202,6 +234,7 @@ class Run {
   HeldRun held_;
   std::optional<std::string> in_background_;  // the session that it goes on with
   std::vector<std::string> context_;  // variables that name what we have written for the agent
+  bool is_told_ = false;  // there, what others did
 };
 
 }  // namespace

@@ -1182,6 +1182,7 @@ cli-run-without-history = orvane: could not prepare the previous { $agent } sess
 cli-run-no-history = the linked session is unavailable in this client's native stores: no checkout-local native session matched
 cli-run-attaches = orvane: Claude session { $session } is still running in the background; attaching to it (`claude attach { $handle }`). Native arguments and the workstream context packet do not reach an attached session
 cli-run-moved = orvane: Claude session { $session } continued in background session { $next }; the workstream now follows it
+cli-run-told-again = orvane: acknowledging managed context; the context may be delivered again on the next { $harness } run
 cli-run-no-folder = orvane: this conversation is not saved, since the data directory can't be written ({ $error })
 cli-run-not-told = orvane: { $agent } was not told what others did here, since its hooks don't reach { $server }. `orvane doctor` says why.
 cli-run-busy = another agent works in this workstream, so yours was not started. Begin another one with `orvane run --new <name>`, or take this one over with `--force-unlock` if that agent is gone.

@@ -1186,6 +1186,7 @@ cli-run-without-history = orvane: não foi possível preparar o histórico da se
 cli-run-no-history = a sessão vinculada não está entre os arquivos do agente nesta máquina
 cli-run-attaches = orvane: a sessão { $session } do Claude ainda está em execução em segundo plano; conectando a ela (`claude attach { $handle }`). Os argumentos do agente e o resumo do workstream não chegam a uma sessão já em execução
 cli-run-moved = orvane: a sessão { $session } do Claude continuou em segundo plano na sessão { $next }; o workstream agora segue esta
+cli-run-told-again = orvane: não foi possível confirmar o resumo do workstream; ele pode ser entregue de novo na próxima execução de { $harness }
 cli-run-no-folder = orvane: esta conversa não é salva, pois não é possível escrever no diretório de dados ({ $error })
 cli-run-not-told = orvane: { $agent } não soube o que outros fizeram aqui, pois seus hooks não alcançam { $server }. `orvane doctor` diz por quê.
 cli-run-busy = outro agente trabalha neste workstream, então o seu não foi iniciado. Comece outro com `orvane run --new <nome>`, ou assuma este com `--force-unlock` se aquele agente não existe mais.
