@@ -323,6 +323,18 @@ class RunTest(harness.TestCase):
         event = {"event_id": text, "agent": run["resolved_agent"], "native_session_id": session, "kind": "message", "content": text}
         return self.run_route(run, "/finish", {"native_session_id": session, "events": [event], "checkpoint": {}, **more})
 
+    def test_work_belongs_to_the_chosen_project(self):
+        (self.shop / ".orvane.toml").write_text('project = "shop"\n')
+        write = f"!{harness.PROGRAM} write-page --path notes/cache.md --body 'It is in Redis.'"
+        self.claude("Hello.", "/clear", write, "!cd / && claude -p 'Of a helper.'", options=["--project", "other"])
+        self.claude("Hello.")
+        self.wait_for_events(self.server)
+        with sqlite3.connect(os.path.join(self.server.data_dir, "db", "memory.sqlite")) as db:
+            sessions = db.execute("SELECT p.name, COUNT(*) FROM sessions s JOIN projects p ON p.id = s.project_id GROUP BY 1 ORDER BY 1")
+            self.assertEqual(sessions.fetchall(), [("other", 2), ("scratch", 1), ("shop", 1)])
+            pages = db.execute("SELECT p.name FROM pages JOIN projects p ON p.id = project_id WHERE path = 'notes/cache.md'")
+            self.assertEqual(pages.fetchall(), [("other",)])
+
     def test_launchers_can_tell_agents_that_hear_nothing_of_their_hooks(self):
         _, first = self.start_run()
         self.finish_run(first, "a", "Where is the cache?")
