@@ -193,12 +193,31 @@ class RunTest(harness.TestCase):
         self.assertEqual(self.workstreams(), [])
         self.assertIn("expected one of: claude, codex", self.orvane("run", "clod", status=1).stderr)
 
+    def test_the_agent_gets_what_is_meant_for_it(self):
+        gemini = pathlib.Path(self.directory) / "bin" / "gemini"
+        gemini.write_text('#!/bin/sh\necho "$*" "$WHERE$GROK_HOME"\n')
+        gemini.chmod(0o755)
+        (self.shop / "variables").write_text("\ufeff# of this shop\r\nWHERE=file\r\n")
+        for words, expected in ((["gemini", "--fresh", "-p", "hi", "--no-exit-prompt", "--yolo"], "-p hi --yolo"),
+                                (["gemini", "--", "--fresh", "-p", "hi"], "--fresh -p hi"),
+                                (["--env-file", "variables", "--env", "GROK_HOME= ", "gemini", "-p"], "-p file"),
+                                (["--env-file", "variables", "--env", "WHERE=a=b", "gemini", "-p"], "-p a=b")):
+            self.assertEqual(self.orvane("run", *words).stdout.strip(), expected)
+        (self.shop / "variables").write_text("A=1\n\nB\n")
+        for words, reason in ((["--env", "A B=1", "gemini"], "KEY must not contain whitespace"),
+                              (["--env-file", "variables", "gemini"], "variables:3: invalid value 'B' for --env; expected KEY=VALUE"),
+                              (["--profile", "work", "gemini"], "  [run.profiles.work.env]"),
+                              (["--executable", "./gone", "gemini"], "executable `./gone` was not found"),
+                              (["gemini", "--jail", "--no-jail"], "cannot be used together")):
+            self.assertIn(reason, self.orvane("run", *words, status=1).stderr)
+        self.assertIn("no `claude-work` executable found", self.orvane("run", "claude-work", "--version").stderr)
+
     def test_an_agent_is_connected_once(self):
         settings = pathlib.Path(self.directory) / ".claude/settings.json"
         connects = {"ORVANE_RUN_AUTOWIRE": "true", "ORVANE_AUTH_TOKEN": "of-its-user"}
         run = self.orvane("run", "claude", "-p", "Hello.", status=3, **connects)
         self.assertTrue(run.stdout.startswith("told:"))
-        self.assertIn("connected Claude Code", run.stderr)
+        self.assertIn("first managed launch of claude here", run.stderr)
         self.assertIn("hook --event session-start", settings.read_text())
         self.assertNotIn("of-its-user", settings.read_text())
         settings.unlink()
