@@ -104,7 +104,7 @@ bool is_first_visit(db::Connection& db, const Scope& project, const ContextQuery
                     const Reader& reader) {
   const bool is_named_by_marker =
       query.project_src == "marker" || query.identity_src == record::name(IdentitySource::declared);
-  return is_named_by_marker &&
+  return is_named_by_marker && !kept_project(db, query.place()) &&
          sessions::is_strange_to(db, project, query.checkout.empty() ? query.cwd : query.checkout,
                                  query.session(db, reader.sessions));
 }
@@ -287,7 +287,8 @@ SessionStart::Findings SessionStart::look_around(db::Connection& db, const Start
   const MarkedSettings marked = settings.changed_by(query);
   const bool may_change =
       !access::denial(db, session.reader.viewer, project.scope.project, Access::write);
-  if (may_change && marked != settings) found.new_settings = marked;
+  // The checkout has nothing to say of a project that was chosen in its place.
+  if (may_change && marked != settings && !kept_project(db, query.place())) found.new_settings = marked;
   // Whoever may change nothing can still do without the profile.
   const bool wants_profile = text::read_switch(query.profile_digest).value_or(true);
   if (marked.profile.consumes && (may_change || settings.profile.consumes) &&
@@ -439,12 +440,8 @@ std::optional<managed_runs::Run> SessionStart::join_run(const ContextQuery& quer
   try {
     check_native_session_id(Sanitizer(), query.session_id);
     const auto owner = services_.auth.distinguishes_operators() ? caller.actor.identity_key() : std::nullopt;
-    return services_.store.write("join_managed_run", [&](db::Connection& db) -> std::optional<managed_runs::Run> {
-      // Whatever the agent leaves running keeps the name of a run that is long over.
-      const auto run = managed_runs::find(db, *id, {.owner = owner});
-      if (!run || !run->is_active() || run->agent != parse_agent_kind(query.agent)) return std::nullopt;
-      managed_runs::link(db, *run, query.session_id, now_micros());
-      return run;
+    return services_.store.write("join_managed_run", [&](db::Connection& db) {
+      return managed_runs::join(db, *id, {.owner = owner}, parse_agent_kind(query.agent), query.session_id, now_micros());
     });
   } catch (const std::exception& error) {
     log_hooks.warn("could not join a managed run", {{"error", describe(error)}});

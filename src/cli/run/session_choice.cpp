@@ -39,6 +39,7 @@ class Choice {
     const std::string& id = *started_.native_session_id;
     check_native_session_id(Sanitizer(), id);
     if (const auto session = id.starts_with('-') ? std::nullopt : find(id)) {
+      if (!can_resume(harness_, *session, launch_.directory)) return std::nullopt;
       EarlierSession earlier{id, started_.source_cursor};
       return harness_.agent == AgentKind::claude_code ? followed(std::move(earlier), *session) : earlier;
     }
@@ -120,7 +121,10 @@ class Choice {
   }
 
   std::vector<LocalSession> here() const {
-    return transcripts::find_local_sessions(harness_.agent, store_, launch_.directory, std::chrono::steady_clock::now() + 2s);
+    auto sessions = transcripts::find_local_sessions(harness_.agent, store_, launch_.directory,
+                                                     std::chrono::steady_clock::now() + 2s);
+    std::erase_if(sessions, [&](const LocalSession& each) { return !can_resume(harness_, each, launch_.directory); });
+    return sessions;
   }
 
   static std::string shown(const std::string& id) { return text::shortened_to_characters(id, 64); }

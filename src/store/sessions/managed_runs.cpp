@@ -175,7 +175,7 @@ Started start(db::Connection& db, const Start& start, Micros now) {
 std::optional<Run> find(db::Connection& db, const Uuid& run, const OwnerVisibility& who) {
   static const std::string sql = fmt::format(
       "SELECT r.workstream_id, w.name, w.workspace_id, w.project_id, w.owner_user, r.agent_kind, r.native_session_id,"
-      " r.native_session_linked_at IS NOT NULL, r.context_delivered, r.state, r.sync_through, r.previous_agent_kind"
+      " r.native_session_linked_at IS NOT NULL, r.context_delivered, r.state, r.sync_through, r.previous_agent_kind, r.scope_by_id"
       " FROM managed_runs r JOIN workstreams w ON w.id = r.workstream_id WHERE r.id = ?1 AND {}",
       workstreams::visible_workstream("w", 2));
   db::Rows rows = db.query(sql, run, who.sees_all, who.owner);
@@ -193,7 +193,8 @@ std::optional<Run> find(db::Connection& db, const Uuid& run, const OwnerVisibili
              .is_told = row.get<bool>(8),
              .state = row.get<std::string>(9),
              .through = row.get<std::int64_t>(10),
-             .previous_agent = previous ? std::optional(parse_agent_kind(*previous)) : std::nullopt};
+             .previous_agent = previous ? std::optional(parse_agent_kind(*previous)) : std::nullopt,
+             .keeps_project = row.get<bool>(12)};
 }
 
 bool renew(db::Connection& db, const Uuid& run, Micros now) {
@@ -218,10 +219,15 @@ std::set<Uuid> sessions_at_work(db::Connection& db, Micros now) {
   return found;
 }
 
-void link(db::Connection& db, const Run& run, std::string_view session, Micros now) {
-  make_current(db, run, session, now);
-  db.run("UPDATE managed_runs SET native_session_id = ?2, native_session_linked_at = ?3 WHERE id = ?1", run.id, session,
-         now);
+std::optional<Run> join(db::Connection& db, const Uuid& id, const OwnerVisibility& who, AgentKind agent,
+                        std::string_view session, Micros now) {
+  auto run = find(db, id, who);
+  if (!run || !run->is_active() || run->agent != agent) return std::nullopt;
+  make_current(db, *run, session, now);
+  db.run("UPDATE managed_runs SET native_session_id = ?2, native_session_linked_at = ?3 WHERE id = ?1", id, session, now);
+  run->session = session;
+  run->is_linked = true;
+  return run;
 }
 
 std::vector<workstreams::Event> news_for(db::Connection& db, const Run& run, const std::optional<std::string>& session) {

@@ -52,15 +52,39 @@ cli-http-no-embedder = the server searches by words alone: `embedding_provider` 
 
 cli-show-json-only-lists = --json only lists launch options; do not combine it with launch arguments
 cli-show-needs-terminal = `orvane show` needs a terminal; use `orvane show --json` to list choices in scripts
-cli-show-no-agent = no supported managed harness was found in PATH; install one first, such as `claude` or `codex`
-cli-show-new-project = + New project (create a directory and install its agent context)
-cli-show-which-project = Project, by its number; Enter to leave:
+cli-show-no-agent = no supported managed harness was found in PATH (looked for: { $names })
 cli-show-project-name = New project name; Enter to leave:
-cli-show-which-agent = Agent, by its number; Enter to leave:
-cli-show-invalid = Choose a listed number.
-cli-show-without-listing = orvane: server project listing unavailable ({ $server }); the list below comes from this machine alone
+cli-show-without-listing = orvane: server project listing unavailable ({ $error }); using scan results
+cli-show-stale = orvane: ignored stale client project link { $project } ({ $reason })
+cli-show-more-stale = orvane: ignored { $count } additional stale client project links
+cli-show-scope-changed = checkout scope changed after it was listed: expected { $listed }, found { $now }; rerun `orvane show`
+cli-show-directory-exists = project directory already exists: { $directory }
+cli-show-directory-appeared = project directory appeared while it was being prepared: { $directory }
+cli-show-created = created { $directory }
+cli-checkout-gone = checkout { $directory } no longer resolves
+cli-checkout-moved = checkout path now resolves somewhere else
+cli-checkout-of-other-project = checkout now resolves to { $project }
+cli-checkout-skipped = skipping { $project }: { $reason }
+cli-picker-search-title = { $title } [{ $matching }/{ $total }] | search: { $query }
+cli-picker-search-hint = type to search | ↑↓ move | ←→ harness | enter select | esc clear/cancel
+cli-picker-paged-hint = up/down move | pgup/pgdn page | enter select | esc cancel [{ $selected }/{ $total }]
+cli-picker-basic-hint = up/down move | enter select | esc cancel
+cli-picker-no-match = No matching workstreams — edit the search or press Esc to clear
+cli-picker-number = Number; Enter to leave:
+cli-picker-invalid = Choose a listed number.
+cli-picker-project = Project
+cli-picker-new-project = + New project
+cli-picker-new-project-detail = create a directory and install its agent context
+cli-picker-agent-title = Agent | { $project }
+cli-picker-local-only = local only | { $directory }
+cli-picker-no-pages = no pages yet
+cli-picker-project-name = New project name
+cli-picker-create-hint = enter create | esc cancel
+cli-picker-name-required = type a name
 cli-picker-name-policy = use lowercase letters, digits, dot, dash, or underscore
 cli-picker-name-exists = { $name } already exists here
+cli-picker-resume-title = Resume workstream
+cli-picker-workstream = { $project } | { $age } | harness <{ $harness }> | linked [{ $linked }]
 cli-http-unexpected-json = expected a JSON response matching this command; the server returned an incompatible response
 
 cli-help-option-help = Print help
@@ -1119,9 +1143,19 @@ cli-message-cancelled =
 
 cli-run-no-directory = could not read the current directory; change into the directory of your project
 cli-run-unknown-agent = invalid value '{ $name }' for harness; expected one of: { $names }, or any `claude*` spelling
-cli-run-missing-program = `{ $program }` was not found in PATH; install it or pass `--executable <path>` before the agent's name
-cli-run-invalid-variable = environment entries look like KEY=VALUE
-cli-run-unknown-profile = no launch profile `{ $name }` in config.toml; add `[run.profiles.{ $name }.env]`
+cli-run-missing-program = managed { $harness } executable `{ $program }` was not found in the host PATH; install it or pass `--executable`.
+cli-run-how-to-install = Its maker's way to install it: `{ $command }`
+cli-run-no-wrapper = orvane: no `{ $name }` executable found on PATH; running plain `{ $harness }`. To use a wrapper, put it on PATH or pass `--executable <path>`.
+cli-run-jail-or-not = --jail and --no-jail cannot be used together
+cli-run-env-no-value = invalid value '{ $entry }' for --env; expected KEY=VALUE
+cli-run-env-no-name = invalid value '{ $entry }' for --env; KEY must not be empty
+cli-run-env-blank-in-name = invalid value '{ $entry }' for --env; KEY must not contain whitespace
+cli-run-unknown-profile = unknown run profile { $name }; defined profiles: { $names }
+cli-run-no-profiles =
+    unknown run profile { $name }; none are defined. Add to your config.toml:
+
+    { "  " }[run.profiles.{ $key }.env]
+    { "  " }CLAUDE_CONFIG_DIR = "/absolute/path"
 cli-run-not-started = opening managed workstream; the agent was not started
 cli-run-without-server = orvane: nothing answers at { $server }. { $agent } starts all the same; what is said now is saved with the next `orvane run`, or by `orvane recover`.
 cli-run-not-saved = orvane: this conversation is not on the server yet ({ $error }). The next `orvane run` saves it, or `orvane recover`.
@@ -1147,24 +1181,50 @@ cli-recover-try-again = failed entries stay journaled with their reason; fix the
 cli-workstreams-heading = Managed workstreams of this checkout (* is the current one):
 cli-workstreams-none = No managed workstreams for this checkout.
 cli-workstreams-no-linked-harnesses = no linked harnesses
+cli-rename-workstream-no-name = --to was passed empty; specify the new workstream name
 cli-rename-workstream-done = Renamed workstream '{ $from }' to '{ $to }'.
 cli-rename-workstream-same = Workstream '{ $to }' already has that name.
-cli-workstream-search-nothing = No matching events in this workstream.
+cli-workstream-search-before-with-query = before_sequence cannot be combined with a text query
+cli-workstream-search-event = ## Event { $sequence } | { $agent } | { $label }
+cli-workstream-search-source-record = Source record: { $id }
+cli-workstream-search-provenance = Provenance: { $metadata }
+cli-workstream-search-tool-call = historical tool call (completed evidence)
+cli-workstream-search-tool-result = historical tool result (completed evidence)
+cli-workstream-search-compaction = native compaction
+cli-workstream-search-checkpoint = repository checkpoint
+cli-workstream-search-annotation = import note
+cli-workstream-search-message = message
+cli-workstream-search-nothing = No matching managed-workstream events.
 cli-run-needs-agent = --executable requires an explicit harness; try `orvane run --executable <path> codex`
 cli-run-no-agent = no session of an agent was found for this directory; start one explicitly, with `orvane run claude` for example
-cli-run-connected = orvane: connected { $agent }, so that it knows what was done here
-cli-run-not-connected = orvane: could not connect the agent ({ $error }); it starts all the same
-cli-run-menu-heading = ✓ orvane: { $harness } exited successfully in workstream '{ $workstream }'.
+cli-run-connecting = orvane: first managed launch of { $harness } here — wiring its orvane hooks + MCP so capture and recall work (disable with --no-autowire or ORVANE_RUN_AUTOWIRE=false).
+cli-run-local-hooks = orvane: project-scoped orvane hooks found at { $path }; not wiring the user-level { $agent } settings on top of them.
+cli-run-no-hooks = orvane: could not auto-install { $harness } hooks ({ $error }); continuing launch. Wire them manually with `orvane install-hooks --agent { $agent } --apply`.
+cli-run-no-tools = orvane: could not auto-install the { $harness } MCP server ({ $error }); continuing launch. Wire it manually with `orvane install-mcp --client { $agent } --apply`.
+cli-run-menu-heading = orvane: { $harness } exited successfully in workstream '{ $workstream }'.
+cli-run-menu-keeps = A switch keeps this workstream, its options and the same jail.
 cli-run-menu-switch = { "  " }{ $number }) switch to { $name }
 cli-run-menu-again = { "  " }r) run { $harness } again
 cli-run-menu-quit = { "  " }q) quit (default)
 cli-run-menu-prompt = Select [q]:
 cli-run-menu-invalid = Choose a listed number, r, or q.
-cli-resume-going-on = continuing workstream '{ $workstream }' of { $project } in { $directory }
-cli-resume-nothing = no workstream to go on with was found on this machine; begin one with `orvane run claude` in your checkout, for example, or see those of all checkouts with `orvane resume --all`
+cli-continue-going-on = continuing { $project } in { $directory }
+cli-continue-nothing = no managed checkout is linked for this server yet; launch one with `orvane show` or `orvane run <harness>` first
+cli-continue-nothing-usable = no linked checkout is still usable ({ $count } skipped); pick one explicitly with `orvane show`
+cli-resume-going-on = resuming workstream '{ $workstream }' with harness '{ $harness }' in { $project } at { $directory }
+cli-resume-nothing-here = no managed workstreams for the current checkout ({ $project }); launch one here with `orvane run <harness>` first
+cli-resume-nothing = no managed workstreams are available ({ $reason }); launch one with `orvane run <harness>` first
+cli-resume-none-saved = no local managed checkout has a saved workstream yet
+cli-resume-all-skipped =
+    { $count ->
+        [one] { $count } local checkout could not be queried
+       *[other] { $count } local checkouts could not be queried
+    }
+cli-resume-no-match = no workstreams match '{ $search }' in any local checkout
+cli-resume-no-match-here = no workstreams match '{ $search }' in the current checkout
+cli-resume-other-workspace = current checkout belongs to { $project }, not workspace '{ $workspace }'
+cli-resume-other-server = this checkout now selects a different server; run `orvane run` there to link it before resuming
 cli-resume-needs-terminal = `orvane resume` needs a terminal; use `orvane workstreams` to list a checkout in scripts
-cli-resume-prompt = Number, and an agent if it shall be another one (`2 codex`); Enter to leave:
-cli-resume-invalid = Choose a listed number, alone or with the name of an agent.
 cli-run-sessions-heading = orvane: no { $harness } session is linked to workstream '{ $workstream }'. Previous sessions for this checkout:
 cli-run-sessions-entry = { "  " }{ $number }) { $session } (updated { $age })
 cli-run-sessions-new = { "  " }0) Start a new { $harness } session

@@ -52,15 +52,39 @@ cli-http-no-embedder = o servidor busca só por palavras: `embedding_provider` n
 
 cli-show-json-only-lists = --json apenas lista as opções; não o combine com argumentos para iniciar um agente
 cli-show-needs-terminal = `orvane show` precisa de um terminal; use `orvane show --json` para listar as opções em scripts
-cli-show-no-agent = nenhum agente foi encontrado no PATH; instale um primeiro, como `claude` ou `codex`
-cli-show-new-project = + Novo projeto (cria um diretório com as instruções para agentes)
-cli-show-which-project = Número do projeto; Enter para sair:
+cli-show-no-agent = nenhum agente compatível foi encontrado no PATH (procurados: { $names })
 cli-show-project-name = Nome do novo projeto; Enter para sair:
-cli-show-which-agent = Número do agente; Enter para sair:
-cli-show-invalid = Escolha um número da lista.
-cli-show-without-listing = orvane: a lista de projetos do servidor não está disponível ({ $server }); a lista abaixo vem só desta máquina
+cli-show-without-listing = orvane: a lista de projetos do servidor não está disponível ({ $error }); usando o que foi encontrado neste diretório
+cli-show-stale = orvane: ligação desatualizada com o projeto { $project } ignorada ({ $reason })
+cli-show-more-stale = orvane: mais { $count } ligações desatualizadas com projetos foram ignoradas
+cli-show-scope-changed = o projeto deste checkout mudou depois de listado: era { $listed }, agora é { $now }; execute `orvane show` de novo
+cli-show-directory-exists = o diretório do projeto já existe: { $directory }
+cli-show-directory-appeared = o diretório do projeto surgiu enquanto era preparado: { $directory }
+cli-show-created = { $directory } criado
+cli-checkout-gone = o checkout { $directory } não existe mais
+cli-checkout-moved = o caminho do checkout agora leva a outro lugar
+cli-checkout-of-other-project = o checkout agora pertence a { $project }
+cli-checkout-skipped = ignorando { $project }: { $reason }
+cli-picker-search-title = { $title } [{ $matching }/{ $total }] | busca: { $query }
+cli-picker-search-hint = digite para buscar | ↑↓ mover | ←→ agente | enter escolher | esc limpar/cancelar
+cli-picker-paged-hint = cima/baixo mover | pgup/pgdn página | enter escolher | esc cancelar [{ $selected }/{ $total }]
+cli-picker-basic-hint = cima/baixo mover | enter escolher | esc cancelar
+cli-picker-no-match = Nenhum workstream corresponde — edite a busca ou pressione Esc para limpar
+cli-picker-number = Número; Enter para sair:
+cli-picker-invalid = Escolha um número da lista.
+cli-picker-project = Projeto
+cli-picker-new-project = + Novo projeto
+cli-picker-new-project-detail = cria um diretório com as instruções para agentes
+cli-picker-agent-title = Agente | { $project }
+cli-picker-local-only = só local | { $directory }
+cli-picker-no-pages = ainda sem páginas
+cli-picker-project-name = Nome do novo projeto
+cli-picker-create-hint = enter criar | esc cancelar
+cli-picker-name-required = digite um nome
 cli-picker-name-policy = use letras minúsculas, dígitos, ponto, hífen ou sublinhado
 cli-picker-name-exists = { $name } já existe aqui
+cli-picker-resume-title = Retomar workstream
+cli-picker-workstream = { $project } | { $age } | agente <{ $harness }> | ligados [{ $linked }]
 cli-http-unexpected-json = este comando esperava outra resposta em JSON; a resposta do servidor é incompatível
 
 cli-help-option-help = Mostra a ajuda
@@ -1123,9 +1147,19 @@ cli-message-cancelled =
 
 cli-run-no-directory = não foi possível ler o diretório atual; entre no diretório do seu projeto
 cli-run-unknown-agent = valor inválido '{ $name }' para harness; esperado um de: { $names }, ou qualquer nome `claude*`
-cli-run-missing-program = `{ $program }` não foi encontrado no PATH; instale-o ou passe `--executable <caminho>` antes do nome do agente
-cli-run-invalid-variable = entradas de ambiente têm a forma KEY=VALUE
-cli-run-unknown-profile = não há perfil `{ $name }` no config.toml; adicione `[run.profiles.{ $name }.env]`
+cli-run-missing-program = o executável `{ $program }` do { $harness } gerenciado não foi encontrado no PATH do host; instale-o ou passe `--executable`.
+cli-run-how-to-install = A forma de instalá-lo indicada pelo fabricante: `{ $command }`
+cli-run-no-wrapper = orvane: nenhum executável `{ $name }` foi encontrado no PATH; executando `{ $harness }`. Para usar um wrapper, coloque-o no PATH ou passe `--executable <caminho>`.
+cli-run-jail-or-not = --jail e --no-jail não podem ser usados juntos
+cli-run-env-no-value = valor inválido '{ $entry }' para --env; esperado KEY=VALUE
+cli-run-env-no-name = valor inválido '{ $entry }' para --env; KEY não pode ser vazia
+cli-run-env-blank-in-name = valor inválido '{ $entry }' para --env; KEY não pode conter espaços
+cli-run-unknown-profile = perfil de execução { $name } desconhecido; perfis definidos: { $names }
+cli-run-no-profiles =
+    perfil de execução { $name } desconhecido; nenhum está definido. Adicione ao seu config.toml:
+
+    { "  " }[run.profiles.{ $key }.env]
+    { "  " }CLAUDE_CONFIG_DIR = "/absolute/path"
 cli-run-not-started = ao abrir o workstream gerenciado; o agente não foi iniciado
 cli-run-without-server = orvane: nada responde em { $server }. { $agent } inicia assim mesmo; o que for dito agora é salvo com o próximo `orvane run`, ou por `orvane recover`.
 cli-run-not-saved = orvane: esta conversa ainda não está no servidor ({ $error }). O próximo `orvane run` a salva, ou `orvane recover`.
@@ -1151,24 +1185,50 @@ cli-recover-try-again = as entradas com falha continuam no registro com o motivo
 cli-workstreams-heading = Workstreams gerenciados deste checkout (* é o atual):
 cli-workstreams-none = Nenhum workstream gerenciado para este checkout.
 cli-workstreams-no-linked-harnesses = nenhum agente ligado
+cli-rename-workstream-no-name = --to veio vazio; informe o novo nome do workstream
 cli-rename-workstream-done = Workstream '{ $from }' renomeado para '{ $to }'.
 cli-rename-workstream-same = O workstream '{ $to }' já tem esse nome.
-cli-workstream-search-nothing = Nenhum evento correspondente neste workstream.
+cli-workstream-search-before-with-query = before_sequence não pode ser combinado com uma busca por texto
+cli-workstream-search-event = ## Evento { $sequence } | { $agent } | { $label }
+cli-workstream-search-source-record = Registro de origem: { $id }
+cli-workstream-search-provenance = Procedência: { $metadata }
+cli-workstream-search-tool-call = chamada de ferramenta passada (já concluída)
+cli-workstream-search-tool-result = resultado de ferramenta passado (já concluído)
+cli-workstream-search-compaction = compactação do agente
+cli-workstream-search-checkpoint = estado do repositório
+cli-workstream-search-annotation = nota da importação
+cli-workstream-search-message = mensagem
+cli-workstream-search-nothing = Nenhum evento correspondente neste workstream gerenciado.
 cli-run-needs-agent = --executable exige um agente explícito; tente `orvane run --executable <caminho> codex`
 cli-run-no-agent = nenhuma sessão de um agente foi encontrada para este diretório; inicie um explicitamente, por exemplo com `orvane run claude`
-cli-run-connected = orvane: { $agent } foi conectado, para que saiba o que foi feito aqui
-cli-run-not-connected = orvane: não foi possível conectar o agente ({ $error }); ele inicia assim mesmo
-cli-run-menu-heading = ✓ orvane: { $harness } terminou com sucesso no workstream '{ $workstream }'.
+cli-run-connecting = orvane: primeira execução gerenciada de { $harness } aqui — conectando os hooks e o MCP do orvane para que a captura e a memória funcionem (desative com --no-autowire ou ORVANE_RUN_AUTOWIRE=false).
+cli-run-local-hooks = orvane: há hooks do orvane deste projeto em { $path }; as configurações de usuário do { $agent } não recebem outros por cima.
+cli-run-no-hooks = orvane: não foi possível instalar os hooks de { $harness } ({ $error }); a execução continua. Instale-os com `orvane install-hooks --agent { $agent } --apply`.
+cli-run-no-tools = orvane: não foi possível instalar o servidor MCP de { $harness } ({ $error }); a execução continua. Instale-o com `orvane install-mcp --client { $agent } --apply`.
+cli-run-menu-heading = orvane: { $harness } terminou com sucesso no workstream '{ $workstream }'.
+cli-run-menu-keeps = A troca mantém este workstream, suas opções e a mesma jail.
 cli-run-menu-switch = { "  " }{ $number }) mudar para { $name }
 cli-run-menu-again = { "  " }r) executar { $harness } de novo
 cli-run-menu-quit = { "  " }q) sair (padrão)
 cli-run-menu-prompt = Escolha [q]:
 cli-run-menu-invalid = Escolha um número da lista, r ou q.
-cli-resume-going-on = continuando o workstream '{ $workstream }' de { $project } em { $directory }
-cli-resume-nothing = nenhum workstream para continuar foi encontrado nesta máquina; comece um, por exemplo com `orvane run claude` no seu checkout, ou veja os de todos os checkouts com `orvane resume --all`
+cli-continue-going-on = continuando { $project } em { $directory }
+cli-continue-nothing = nenhum checkout está ligado a este servidor ainda; inicie um agente com `orvane show` ou `orvane run <agente>` primeiro
+cli-continue-nothing-usable = nenhum checkout ligado ainda pode ser usado ({ $count } ignorados); escolha um com `orvane show`
+cli-resume-going-on = retomando o workstream '{ $workstream }' com o agente '{ $harness }' de { $project } em { $directory }
+cli-resume-nothing-here = nenhum workstream gerenciado para o checkout atual ({ $project }); inicie um aqui com `orvane run <agente>` primeiro
+cli-resume-nothing = nenhum workstream gerenciado está disponível ({ $reason }); inicie um com `orvane run <agente>` primeiro
+cli-resume-none-saved = nenhum checkout desta máquina tem um workstream salvo ainda
+cli-resume-all-skipped =
+    { $count ->
+        [one] { $count } checkout desta máquina não pôde ser consultado
+       *[other] { $count } checkouts desta máquina não puderam ser consultados
+    }
+cli-resume-no-match = nenhum workstream corresponde a '{ $search }' em nenhum checkout desta máquina
+cli-resume-no-match-here = nenhum workstream corresponde a '{ $search }' no checkout atual
+cli-resume-other-workspace = o checkout atual pertence a { $project }, não ao workspace '{ $workspace }'
+cli-resume-other-server = este checkout agora usa outro servidor; execute `orvane run` nele para ligá-lo antes de retomar
 cli-resume-needs-terminal = `orvane resume` precisa de um terminal; use `orvane workstreams` para listar um checkout em scripts
-cli-resume-prompt = Número, e um agente se deve ser outro (`2 codex`); Enter para sair:
-cli-resume-invalid = Escolha um número da lista, sozinho ou com o nome de um agente.
 cli-run-sessions-heading = orvane: nenhuma sessão de { $harness } está ligada ao workstream '{ $workstream }'. Sessões anteriores deste checkout:
 cli-run-sessions-entry = { "  " }{ $number }) { $session } (atualizada { $age })
 cli-run-sessions-new = { "  " }0) Começar uma nova sessão de { $harness }
