@@ -102,7 +102,9 @@ class RunTest(harness.TestCase):
         self.assertEqual(self.said(workstream["workstream_id"]),
                          ["Where is the cache?", "Answer to Where is the cache?", "And now?", "Answer to And now?"])
         # Resumed, it hears nothing of what it said itself, and nothing is kept twice.
-        self.assertNotIn("And now?", self.claude("Third."))
+        told = self.claude("Third.")
+        self.assertNotIn("And now?", told)
+        self.assertNotIn("handoff", told)
         self.assertEqual(len(self.said(workstream["workstream_id"])), 6)
 
     def test_a_conversation_is_followed_and_no_other(self):
