@@ -32,6 +32,7 @@ std::span<const Entry> entries() {
       {"servers.toml", settings},
       {"capture-mode", settings},
       {"connected-agents", settings},
+      {"chosen-projects", settings},
       {"models", can_be_fetched},
       {"logs", record},
       {"backups", record},

@@ -7,6 +7,7 @@
 #include "base/foreground_program.h"
 #include "base/pause.h"
 #include "cli/hook/patience.h"
+#include "cli/run/project_choice.h"
 #include "cli/run/questions.h"
 #include "cli/run/workstream.h"
 
@@ -102,13 +103,24 @@ hooks::StartRun run_request(const Launch& launch, AgentKind agent, const std::ve
   return request;
 }
 
-std::optional<managed_runs::Started> HeldRun::open(const hooks::StartRun& request, Launch& launch) {
+std::optional<managed_runs::Started> HeldRun::open(hooks::StartRun request, Launch& launch) {
+  const TypedProject named{launch.workspace, launch.project, launch.project_id};
+  ProjectChoice project(request, named, server_, invocation_);
+  const bool needs_server = launch.requires_server || project.id();
   try {
-    auto started = open_or_make(request, launch);
+    auto started = project.resolve(can_ask(), [&](const hooks::CheckoutRequest& checkout) {
+      static_cast<hooks::CheckoutRequest&>(request) = checkout;
+      return open_or_make(request, launch);
+    });
+    if (const auto& id = project.id(); id && (!started.resolved_project || started.resolved_project->project_id != *id)) {
+      cancel();
+      throw std::runtime_error(invocation_.localizer.text("cli-run-project-not-confirmed"));
+    }
+    project.remember();
     heartbeat_ = std::jthread([this](const std::stop_token& stop) { keep_alive(stop); });
     return started;
   } catch (const std::exception& error) {
-    if (!is_server_away(error) || launch.requires_server)
+    if (!is_server_away(error) || needs_server)
       std::throw_with_nested(Context(invocation_.localizer.text(reason_for(error))));
     invocation_.note("cli-run-without-server", {{"server", display_server_url(server_)},
                                                 {"agent", std::string(label_of(request.agent))}});
