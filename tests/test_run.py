@@ -193,12 +193,31 @@ class RunTest(harness.TestCase):
         self.assertEqual(self.workstreams(), [])
         self.assertIn("expected one of: claude, codex", self.orvane("run", "clod", status=1).stderr)
 
+    def test_the_agent_gets_what_is_meant_for_it(self):
+        gemini = pathlib.Path(self.directory) / "bin" / "gemini"
+        gemini.write_text('#!/bin/sh\necho "$*" "$WHERE$GROK_HOME"\n')
+        gemini.chmod(0o755)
+        (self.shop / "variables").write_text("\ufeff# of this shop\r\nWHERE=file\r\n")
+        for words, expected in ((["gemini", "--fresh", "-p", "hi", "--no-exit-prompt", "--yolo"], "-p hi --yolo"),
+                                (["gemini", "--", "--fresh", "-p", "hi"], "--fresh -p hi"),
+                                (["--env-file", "variables", "--env", "GROK_HOME= ", "gemini", "-p"], "-p file"),
+                                (["--env-file", "variables", "--env", "WHERE=a=b", "gemini", "-p"], "-p a=b")):
+            self.assertEqual(self.orvane("run", *words).stdout.strip(), expected)
+        (self.shop / "variables").write_text("A=1\n\nB\n")
+        for words, reason in ((["--env", "A B=1", "gemini"], "KEY must not contain whitespace"),
+                              (["--env-file", "variables", "gemini"], "variables:3: invalid value 'B' for --env; expected KEY=VALUE"),
+                              (["--profile", "work", "gemini"], "  [run.profiles.work.env]"),
+                              (["--executable", "./gone", "gemini"], "executable `./gone` was not found"),
+                              (["gemini", "--jail", "--no-jail"], "cannot be used together")):
+            self.assertIn(reason, self.orvane("run", *words, status=1).stderr)
+        self.assertIn("no `claude-work` executable found", self.orvane("run", "claude-work", "--version").stderr)
+
     def test_an_agent_is_connected_once(self):
         settings = pathlib.Path(self.directory) / ".claude/settings.json"
         connects = {"ORVANE_RUN_AUTOWIRE": "true", "ORVANE_AUTH_TOKEN": "of-its-user"}
         run = self.orvane("run", "claude", "-p", "Hello.", status=3, **connects)
         self.assertTrue(run.stdout.startswith("told:"))
-        self.assertIn("connected Claude Code", run.stderr)
+        self.assertIn("first managed launch of claude here", run.stderr)
         self.assertIn("hook --event session-start", settings.read_text())
         self.assertNotIn("of-its-user", settings.read_text())
         settings.unlink()
@@ -314,6 +333,40 @@ class RunTest(harness.TestCase):
         self.assertEqual((status, answer["resolved_project"]), (200, found["candidates"][1]))
         self.assertEqual(self.start_run(project_id=str(uuid.uuid4()))[0], 404)
         self.assertNotIn("resolved_project", self.start_run()[1])  # else the server would be necessary from then on
+
+    def run_route(self, run, route, body=None, method="POST"):
+        status, _, answer = self.server.request(method, f"/workstream/runs/{run['run_id']}{route}", body)
+        return status, answer
+
+    def finish_run(self, run, session, text, **more):
+        event = {"event_id": text, "agent": run["resolved_agent"], "native_session_id": session, "kind": "message", "content": text}
+        return self.run_route(run, "/finish", {"native_session_id": session, "events": [event], "checkpoint": {}, **more})
+
+    def test_work_belongs_to_the_chosen_project(self):
+        (self.shop / ".orvane.toml").write_text('project = "shop"\n')
+        write = f"!{harness.PROGRAM} write-page --path notes/cache.md --body 'It is in Redis.'"
+        self.claude("Hello.", "/clear", write, "!cd / && claude -p 'Of a helper.'", options=["--project", "other"])
+        self.claude("Hello.")
+        self.wait_for_events(self.server)
+        with sqlite3.connect(os.path.join(self.server.data_dir, "db", "memory.sqlite")) as db:
+            sessions = db.execute("SELECT p.name, COUNT(*) FROM sessions s JOIN projects p ON p.id = s.project_id GROUP BY 1 ORDER BY 1")
+            self.assertEqual(sessions.fetchall(), [("other", 2), ("scratch", 1), ("shop", 1)])
+            pages = db.execute("SELECT p.name FROM pages JOIN projects p ON p.id = project_id WHERE path = 'notes/cache.md'")
+            self.assertEqual(pages.fetchall(), [("other",)])
+
+    def test_launchers_can_tell_agents_that_hear_nothing_of_their_hooks(self):
+        _, first = self.start_run()
+        self.finish_run(first, "a", "Where is the cache?")
+        self.assertEqual(self.run_route(first, "/context")[0], 404)
+        _, run = self.start_run(agent="crush")
+        for _ in range(2):  # nothing is used up until it is accepted
+            told = self.run_route(run, "/context")[1]["context"]
+            self.assertIn("switches from claude-code", told)
+            self.assertIn("Where is the cache?", told)
+        self.assertEqual(self.run_route(run, "/context/accept")[0], 204)
+        self.assertEqual(self.run_route(run, "/context"), (200, {}))
+        self.finish_run(run, "b", "Here.")
+        self.assertEqual(self.run_route(self.start_run(agent="crush")[1], "/context"), (200, {}))  # the session has heard of it
 
     def test_people_in_containers_keep_their_work_apart(self):
         """Their checkouts have the same path."""

@@ -25,6 +25,7 @@ std::string unless_blank(std::string_view text) {
 Place PlaceQuery::place(std::string_view directory) const {
   const bool is_folder = project_src == "repo-root";
   Place place{
+      .run = Uuid::parse(managed_run),
       .directory = directory.empty() ? unless_blank(cwd) : std::string(directory),
       .workspace = unless_blank(workspace),
       .project = unless_blank(is_folder ? "" : project),
@@ -57,6 +58,7 @@ std::vector<record::Field> with_place(std::vector<record::Field> fields) {
       record::optional<&Q::aliases>("aliases"),
       defaulted<&Q::repository>("repository"),
       defaulted<&Q::default_global>("default_global"),
+      defaulted<&Q::managed_run>("managed_run"),
   };
   fields.insert(fields.end(), place.begin(), place.end());
   return fields;
@@ -113,7 +115,6 @@ const record::Table& ContextQuery::table() {
       defaulted<&Q::from_conversation>("from_conversation"),
       defaulted<&Q::checkout>("checkout"),
       defaulted<&Q::request>("request"),
-      defaulted<&Q::managed_run>("managed_run"),
   }));
   return table;
 }

@@ -29,6 +29,7 @@ struct PlaceQuery {
   std::optional<std::string> aliases;  // ones that don't fit refuse the request
   std::string repository;  // the main working tree of one without a remote
   std::string default_global;  // searches that name no project look into all of them
+  std::string managed_run;  // to which the session belongs
 
   // `directory` is what the agent itself says of it. Throws AliasError.
   Place place(std::string_view directory = {}) const;
@@ -79,7 +80,6 @@ struct ContextQuery : PlaceQuery {
   std::string from_conversation;  // it begins out of another one, which was put away for it or copied
   std::string checkout;      // where the marker file, or the repository around it, is
   std::string request;       // a random name, for HookQuery::unread_answer
-  std::string managed_run;   // that the session belongs to
 
   std::optional<Uuid> session(db::Connection& db, const OwnerVisibility& who) const;
   // In bytes; nothing when no brief is wanted.

@@ -40,7 +40,6 @@ constexpr std::size_t most_for_its_profile = 2400;  // bytes
 constexpr std::size_t most_for_codex = 10000;  // bytes
 
 // Of what others did in the workstream: beside it there must be room for what the project has to say.
-constexpr std::size_t most_of_run = 30'000;
 constexpr std::size_t most_of_run_where_short = 7000;
 
 // A session that did nothing for so long is over, whether it said so or not.
@@ -105,7 +104,7 @@ bool is_first_visit(db::Connection& db, const Scope& project, const ContextQuery
                     const Reader& reader) {
   const bool is_named_by_marker =
       query.project_src == "marker" || query.identity_src == record::name(IdentitySource::declared);
-  return is_named_by_marker &&
+  return is_named_by_marker && !kept_project(db, query.place()) &&
          sessions::is_strange_to(db, project, query.checkout.empty() ? query.cwd : query.checkout,
                                  query.session(db, reader.sessions));
 }
@@ -130,9 +129,8 @@ struct StartingSession {
   std::set<Uuid> told_sessions{};  // that these events are from
 
   void hear_of_run(db::Connection& db) {
-    if (!run || run->is_told) return;
-    constexpr std::uint64_t most_events = 1024;
-    events = workstreams::untold(db, run->workstream, run->agent, query.session_id, run->through, most_events);
+    if (!run) return;
+    events = managed_runs::news_for(db, *run, query.session_id);
     for (const workstreams::Event& event : events)
       told_sessions.insert(sessions::id_for(db, event.native_session_id, reader.sessions));
   }
@@ -289,7 +287,8 @@ SessionStart::Findings SessionStart::look_around(db::Connection& db, const Start
   const MarkedSettings marked = settings.changed_by(query);
   const bool may_change =
       !access::denial(db, session.reader.viewer, project.scope.project, Access::write);
-  if (may_change && marked != settings) found.new_settings = marked;
+  // The checkout has nothing to say of a project that was chosen in its place.
+  if (may_change && marked != settings && !kept_project(db, query.place())) found.new_settings = marked;
   // Whoever may change nothing can still do without the profile.
   const bool wants_profile = text::read_switch(query.profile_digest).value_or(true);
   if (marked.profile.consumes && (may_change || settings.profile.consumes) &&
@@ -441,12 +440,8 @@ std::optional<managed_runs::Run> SessionStart::join_run(const ContextQuery& quer
   try {
     check_native_session_id(Sanitizer(), query.session_id);
     const auto owner = services_.auth.distinguishes_operators() ? caller.actor.identity_key() : std::nullopt;
-    return services_.store.write("join_managed_run", [&](db::Connection& db) -> std::optional<managed_runs::Run> {
-      // Whatever the agent leaves running keeps the name of a run that is long over.
-      const auto run = managed_runs::find(db, *id, {.owner = owner});
-      if (!run || run->state != "active" || run->agent != parse_agent_kind(query.agent)) return std::nullopt;
-      managed_runs::link(db, *run, query.session_id, now_micros());
-      return run;
+    return services_.store.write("join_managed_run", [&](db::Connection& db) {
+      return managed_runs::join(db, *id, {.owner = owner}, parse_agent_kind(query.agent), query.session_id, now_micros());
     });
   } catch (const std::exception& error) {
     log_hooks.warn("could not join a managed run", {{"error", describe(error)}});

@@ -199,6 +199,11 @@ std::optional<fs::path> checkout_of_files(const std::vector<std::string>& files,
   return is_one ? std::optional(found.root) : std::nullopt;
 }
 
+std::string run_query(const ProcessEnv& env) {
+  const auto run = env.text("ORVANE_RUN_ID");
+  return run ? "&managed_run=" + percent_encode(*run) : "";
+}
+
 std::string project_query(const fs::path& directory, const EventProject& project) {
   if (directory.empty()) return "";
   std::string query;

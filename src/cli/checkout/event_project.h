@@ -57,6 +57,10 @@ std::optional<std::filesystem::path> checkout_of_files(const std::vector<std::st
                                                        const std::filesystem::path& directory,
                                                        const ProcessEnv& env);
 
+// For what an agent has started, a tool or a command: to which run of `orvane run` that belongs. Its user may have
+// chosen another project than the directory's.
+std::string run_query(const ProcessEnv& env);
+
 // As they stand in the URLs of hooks, each with "&" before it: what tells the project...
 std::string project_query(const std::filesystem::path& directory, const EventProject& project);
 // ...and what the marker says of the texts that agents get. `briefing_key` is its switch for a

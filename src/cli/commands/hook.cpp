@@ -260,6 +260,7 @@ std::string Hook::query(std::string_view event, std::string_view key, bool has_a
   if (env_.text("ORVANE_SESSION_ORIGIN") == "automation") query += "&session_origin=automation";
   if (!leaves_handoff()) query += "&auto_handoff=0";
   if (has_answer) query += "&capture_assistant=1";
+  if (run_) query += "&managed_run=" + percent_encode(*run_);
   return query.append("&ingest_key=").append(key);
 }
 

@@ -1119,9 +1119,19 @@ cli-message-cancelled =
 
 cli-run-no-directory = could not read the current directory; change into the directory of your project
 cli-run-unknown-agent = invalid value '{ $name }' for harness; expected one of: { $names }, or any `claude*` spelling
-cli-run-missing-program = `{ $program }` was not found in PATH; install it or pass `--executable <path>` before the agent's name
-cli-run-invalid-variable = environment entries look like KEY=VALUE
-cli-run-unknown-profile = no launch profile `{ $name }` in config.toml; add `[run.profiles.{ $name }.env]`
+cli-run-missing-program = managed { $harness } executable `{ $program }` was not found in the host PATH; install it or pass `--executable`.
+cli-run-how-to-install = Its maker's way to install it: `{ $command }`
+cli-run-no-wrapper = orvane: no `{ $name }` executable found on PATH; running plain `{ $harness }`. To use a wrapper, put it on PATH or pass `--executable <path>`.
+cli-run-jail-or-not = --jail and --no-jail cannot be used together
+cli-run-env-no-value = invalid value '{ $entry }' for --env; expected KEY=VALUE
+cli-run-env-no-name = invalid value '{ $entry }' for --env; KEY must not be empty
+cli-run-env-blank-in-name = invalid value '{ $entry }' for --env; KEY must not contain whitespace
+cli-run-unknown-profile = unknown run profile { $name }; defined profiles: { $names }
+cli-run-no-profiles =
+    unknown run profile { $name }; none are defined. Add to your config.toml:
+
+    { "  " }[run.profiles.{ $key }.env]
+    { "  " }CLAUDE_CONFIG_DIR = "/absolute/path"
 cli-run-not-started = opening managed workstream; the agent was not started
 cli-run-without-server = orvane: nothing answers at { $server }. { $agent } starts all the same; what is said now is saved with the next `orvane run`, or by `orvane recover`.
 cli-run-not-saved = orvane: this conversation is not on the server yet ({ $error }). The next `orvane run` saves it, or `orvane recover`.
@@ -1138,8 +1148,10 @@ cli-rename-workstream-same = Workstream '{ $to }' already has that name.
 cli-workstream-search-nothing = No matching events in this workstream.
 cli-run-needs-agent = --executable requires an explicit harness; try `orvane run --executable <path> codex`
 cli-run-no-agent = no session of an agent was found for this directory; start one explicitly, with `orvane run claude` for example
-cli-run-connected = orvane: connected { $agent }, so that it knows what was done here
-cli-run-not-connected = orvane: could not connect the agent ({ $error }); it starts all the same
+cli-run-connecting = orvane: first managed launch of { $harness } here — wiring its orvane hooks + MCP so capture and recall work (disable with --no-autowire or ORVANE_RUN_AUTOWIRE=false).
+cli-run-local-hooks = orvane: project-scoped orvane hooks found at { $path }; not wiring the user-level { $agent } settings on top of them.
+cli-run-no-hooks = orvane: could not auto-install { $harness } hooks ({ $error }); continuing launch. Wire them manually with `orvane install-hooks --agent { $agent } --apply`.
+cli-run-no-tools = orvane: could not auto-install the { $harness } MCP server ({ $error }); continuing launch. Wire it manually with `orvane install-mcp --client { $agent } --apply`.
 cli-run-menu-heading = ✓ orvane: { $harness } exited successfully in workstream '{ $workstream }'.
 cli-run-menu-switch = { "  " }{ $number }) switch to { $name }
 cli-run-menu-again = { "  " }r) run { $harness } again

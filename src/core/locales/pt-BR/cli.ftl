@@ -1123,9 +1123,19 @@ cli-message-cancelled =
 
 cli-run-no-directory = não foi possível ler o diretório atual; entre no diretório do seu projeto
 cli-run-unknown-agent = valor inválido '{ $name }' para harness; esperado um de: { $names }, ou qualquer nome `claude*`
-cli-run-missing-program = `{ $program }` não foi encontrado no PATH; instale-o ou passe `--executable <caminho>` antes do nome do agente
-cli-run-invalid-variable = entradas de ambiente têm a forma KEY=VALUE
-cli-run-unknown-profile = não há perfil `{ $name }` no config.toml; adicione `[run.profiles.{ $name }.env]`
+cli-run-missing-program = o executável `{ $program }` do { $harness } gerenciado não foi encontrado no PATH do host; instale-o ou passe `--executable`.
+cli-run-how-to-install = A forma de instalá-lo indicada pelo fabricante: `{ $command }`
+cli-run-no-wrapper = orvane: nenhum executável `{ $name }` foi encontrado no PATH; executando `{ $harness }`. Para usar um wrapper, coloque-o no PATH ou passe `--executable <caminho>`.
+cli-run-jail-or-not = --jail e --no-jail não podem ser usados juntos
+cli-run-env-no-value = valor inválido '{ $entry }' para --env; esperado KEY=VALUE
+cli-run-env-no-name = valor inválido '{ $entry }' para --env; KEY não pode ser vazia
+cli-run-env-blank-in-name = valor inválido '{ $entry }' para --env; KEY não pode conter espaços
+cli-run-unknown-profile = perfil de execução { $name } desconhecido; perfis definidos: { $names }
+cli-run-no-profiles =
+    perfil de execução { $name } desconhecido; nenhum está definido. Adicione ao seu config.toml:
+
+    { "  " }[run.profiles.{ $key }.env]
+    { "  " }CLAUDE_CONFIG_DIR = "/absolute/path"
 cli-run-not-started = ao abrir o workstream gerenciado; o agente não foi iniciado
 cli-run-without-server = orvane: nada responde em { $server }. { $agent } inicia assim mesmo; o que for dito agora é salvo com o próximo `orvane run`, ou por `orvane recover`.
 cli-run-not-saved = orvane: esta conversa ainda não está no servidor ({ $error }). O próximo `orvane run` a salva, ou `orvane recover`.
@@ -1142,8 +1152,10 @@ cli-rename-workstream-same = O workstream '{ $to }' já tem esse nome.
 cli-workstream-search-nothing = Nenhum evento correspondente neste workstream.
 cli-run-needs-agent = --executable exige um agente explícito; tente `orvane run --executable <caminho> codex`
 cli-run-no-agent = nenhuma sessão de um agente foi encontrada para este diretório; inicie um explicitamente, por exemplo com `orvane run claude`
-cli-run-connected = orvane: { $agent } foi conectado, para que saiba o que foi feito aqui
-cli-run-not-connected = orvane: não foi possível conectar o agente ({ $error }); ele inicia assim mesmo
+cli-run-connecting = orvane: primeira execução gerenciada de { $harness } aqui — conectando os hooks e o MCP do orvane para que a captura e a memória funcionem (desative com --no-autowire ou ORVANE_RUN_AUTOWIRE=false).
+cli-run-local-hooks = orvane: há hooks do orvane deste projeto em { $path }; as configurações de usuário do { $agent } não recebem outros por cima.
+cli-run-no-hooks = orvane: não foi possível instalar os hooks de { $harness } ({ $error }); a execução continua. Instale-os com `orvane install-hooks --agent { $agent } --apply`.
+cli-run-no-tools = orvane: não foi possível instalar o servidor MCP de { $harness } ({ $error }); a execução continua. Instale-o com `orvane install-mcp --client { $agent } --apply`.
 cli-run-menu-heading = ✓ orvane: { $harness } terminou com sucesso no workstream '{ $workstream }'.
 cli-run-menu-switch = { "  " }{ $number }) mudar para { $name }
 cli-run-menu-again = { "  " }r) executar { $harness } de novo
