@@ -63,6 +63,7 @@ std::string time_of_day(Micros instant) {
 // What its user can do.
 std::string_view reason_for(const std::exception& error) {
   if (holder_in(error)) return "cli-run-busy";
+  if (is_unknown_project(error)) return "cli-run-no-project";
   return is_missing_workstream(error) ? "cli-run-no-workstream" : "cli-run-not-started";
 }
 
