@@ -281,21 +281,24 @@ class RunTest(harness.TestCase):
         self.claude("Hello.")
         self.assertIn("told:", self.orvane("run").stdout)
 
-    def talk(self, directory, words, *dialogue, status=0):
-        """Answers each question of a command on a terminal."""
+    def talk(self, directory, words, *dialogue, status=0, **variables):
+        """Answers each question of a command on a terminal. Returns all that it has shown."""
         process, terminal = pty.fork()
         if process == 0:
             os.chdir(directory)
-            os.execve(harness.PROGRAM, [harness.PROGRAM, *words], self.environment())
+            os.execve(harness.PROGRAM, [harness.PROGRAM, *words], self.environment(**variables))
+        shown = b""
         for question, answer in dialogue:
             seen = b""
             while question not in seen:
                 seen += os.read(terminal, 65536)
+            shown += seen
             os.write(terminal, answer)
         with contextlib.suppress(OSError):  # so a terminal ends
-            while os.read(terminal, 65536):
-                pass
+            while more := os.read(terminal, 65536):
+                shown += more
         self.assertEqual(os.waitstatus_to_exitcode(os.waitpid(process, 0)[1]), status)
+        return shown.decode()
 
     def test_an_agent_that_asks_for_nothing_is_agreed_to(self):
         yolo = ["run", "--yolo", "claude"]
@@ -322,25 +325,44 @@ class RunTest(harness.TestCase):
         self.assertEqual(self.said(self.workstreams()[0]["workstream_id"])[0], "Before orvane run.")
 
     def test_work_is_found_from_anywhere(self):
-        self.assertIn("no workstream to go on with", self.orvane("continue", status=1).stderr)
+        self.assertIn("no managed checkout is linked", self.orvane("continue", status=1).stderr)
         self.claude("First.")
         self.claude("Second.", options=["--new", "cache"])
-        self.talk("/", ["continue"], (b"continuing workstream 'cache' of default/shop", b""), (b"Select [q]:", b"\n"))
-        self.talk("/", ["resume", "--all", "--search", "DEF"], (b"1) default  default/shop", b"2\n"),
-                  (b"Choose a listed number", b"1 claude\n"), (b"in workstream 'default'", b"\n"))
+        gone = pathlib.Path(self.directory) / "gone"
+        gone.mkdir()
+        subprocess.run([harness.PROGRAM, "run", "claude"], cwd=gone, env=self.environment(), check=True, capture_output=True)
+        gone.rmdir()
+        told = self.talk("/", ["continue"])
+        self.assertIn(f"skipping default/gone: checkout {gone} no longer resolves", told)
+        self.assertIn("continuing default/shop in", told)
+        self.assertEqual(self.workstreams()[0]["name"], "cache")
+
+        # Chosen by its name, with another agent than the last one.
+        down, right, escape = b"\x1b[B", b"\x1b[C", b"\x1b"
+        told = self.talk("/", ["resume", "--all", "--search", "x"], (b"No matching workstreams", escape), (b"[2/2] | search: ", b"DEF"),
+                         (b"[1/2] | search: DEF", right), (b"harness <claude>", b"\r"))
+        self.assertIn("resuming workstream 'default' with harness 'claude' in default/shop at", told)
+        self.assertIn("told:", told)
         self.assertEqual(self.workstreams()[0]["name"], "default")
+        for leave in escape, b"\x03":
+            self.assertNotIn("told:", self.talk(self.shop, ["resume"], (b"esc clear", down + leave)))
+        self.assertNotIn("told:", self.talk(self.shop, ["resume"], (b"2) cache", b"3\n"), (b"Choose a listed number", b"\n"), TERM="dumb"))
+        self.assertIn("no workstreams match 'x'", self.talk(self.shop, ["resume", "--search", "x", "--limit", "1"], status=1))
+        self.assertIn("needs a terminal", self.orvane("resume", status=1).stderr)
 
     def test_a_project_can_be_picked_or_begun(self):
         (self.shop / ".git").mkdir()
         self.claude("Hello.")
         [project] = json.loads(self.orvane("show", "--json").stdout)["projects"]
-        self.assertEqual((project["path"], project["source"]), (str(self.shop), "registry"))
-        self.talk(self.directory, ["show"], (b"2) + New project", b"2\n"), (b"New project name", b"Api\n"),
-                  (b"use lowercase letters", b"shop\n"), (b"shop already exists here", b"api\n"), (b"1) claude", b"1\n"),
-                  (b"told:", b""), (b"Select [q]:", b"\n"))
+        self.assertEqual((project["path"], project["source"], project["tracked"]), (str(self.shop), "registry", True))
+        self.assertIn("told:", self.talk("/", ["show", "--no-scan"], (b"default/shop", b"j\r"), (b"Agent | default/shop", b"\r")))
+        self.talk(self.directory, ["show"], (b"> + New project", b"\r"), (b"enter create", b"\r"), (b"type a name", b"Api\r"),
+                  (b"use lowercase letters", b"\x15shop\r"), (b"shop already exists here", b"\x15api\r"), (b"Agent | api", b"\r"),
+                  (b"told:", b""))
         api = pathlib.Path(self.directory) / "api"
         self.assertIn('project = "api"', (api / ".orvane.toml").read_text())
         self.assertIn("orvane:start", (api / "CLAUDE.md").read_text())
+        self.assertEqual([each for each in os.listdir(self.directory) if each.startswith(".orvane-project")], [])
 
     def start_run(self, place="cwd=/srv/shop", agent="claude-code", **more):
         """As the launcher does. Returns the status and the answer."""

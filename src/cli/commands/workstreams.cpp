@@ -4,6 +4,7 @@
 
 #include "base/text.h"
 #include "cli/checkout/checkout.h"
+#include "cli/run/earlier_work.h"
 #include "cli/run/project_choice.h"
 #include "cli/run/questions.h"
 #include "cli/run/workstream.h"
@@ -43,15 +44,12 @@ struct WorkstreamsArgs {
   bool json = false;
 };
 
+std::string id_line(const Uuid& workstream) { return fmt::format("    id: {}\n", workstream.text()); }
+
 std::string line_of(const Summary& workstream, const Localizer& localizer) {
-  std::string agents;
-  for (const AgentKind agent : workstream.linked_harnesses)
-    agents.append(agents.empty() ? "" : ", ").append(record::name(agent));
-  if (agents.empty()) agents = localizer.text("cli-workstreams-no-linked-harnesses");
-  const auto last = parse_rfc3339(workstream.last_active_at);
-  const std::string age = last ? localizer.elapsed((now_micros() - *last) / micros_per_second) : "";
-  return fmt::format("{} {}  ({}; {})\n    id: {}\n", workstream.current ? "*" : " ",
-                     terminal_safe_line(workstream.name), agents, age, workstream.workstream_id.text());
+  return fmt::format("{} {}  {}  [{}]\n", workstream.current ? "*" : " ", terminal_safe_line(workstream.name),
+                     localizer.relative_time(workstream.last_active_at), agents_of(workstream, localizer)) +
+         id_line(workstream.workstream_id);
 }
 
 int list(const WorkstreamsArgs& args, Invocation& invocation) {
@@ -83,14 +81,19 @@ struct RenameWorkstreamArgs {
 };
 
 int rename(const RenameWorkstreamArgs& args, Invocation& invocation) {
+  refuse_blank(args.from, "--from");
+  if (text::is_blank(args.to)) throw std::runtime_error(invocation.localizer.text("cli-rename-workstream-no-name"));
   const hooks::RenameWorkstream request{.from = args.from, .workstream_id = args.workstream_id, .to = args.to};
   const auto renamed = ask_here<workstreams::Renamed>("/workstream/rename", request, {args.workspace, args.project},
                                                       !args.json, invocation);
-  if (args.json)
+  if (args.json) {
     invocation.print_json(record::to_json(renamed));
-  else
-    invocation.say(renamed.from == renamed.to ? "cli-rename-workstream-same" : "cli-rename-workstream-done",
-                   {{"from", renamed.from}, {"to", renamed.to}});
+  } else if (renamed.from == renamed.to) {
+    invocation.say("cli-rename-workstream-same", {{"to", renamed.to}});
+  } else {
+    invocation.say("cli-rename-workstream-done", {{"from", renamed.from}, {"to", renamed.to}});
+    write_stdout(id_line(renamed.workstream_id));
+  }
   return 0;
 }
 
@@ -104,15 +107,32 @@ struct WorkstreamSearchArgs {
   bool json = false;
 };
 
-std::string block_of(const Event& event) {
-  const std::string who = event.role ? *event.role : std::string(record::name(event.kind));
-  const std::string_view tool = json::text_of(event.metadata, "tool");
-  return fmt::format("### {} · {}{}{} · event {}{}{}\n{}\n\n", record::name(event.agent), terminal_safe_line(who),
-                     tool.empty() ? "" : " ", terminal_safe_line(tool), event.sequence, event.occurred_at ? " · " : "",
-                     terminal_safe_line(event.occurred_at.value_or("")), terminal_safe_text(event.content));
+// What stands in a transcript is over: nobody should take it for something to do.
+std::string label_of(const Event& event, const Localizer& localizer) {
+  using workstreams::EventKind;
+  switch (event.kind) {
+    case EventKind::tool_call: return localizer.text("cli-workstream-search-tool-call");
+    case EventKind::tool_result: return localizer.text("cli-workstream-search-tool-result");
+    default: return event.role ? *event.role : localizer.text(fmt::format("cli-workstream-search-{}", record::name(event.kind)));
+  }
+}
+
+std::string block_of(const Event& event, const Localizer& localizer) {
+  std::string block;
+  const auto add = [&](std::string_view id, const fluent::Arguments& arguments) {
+    block += terminal_safe_line(localizer.text(id, arguments)) + "\n";
+  };
+  add("cli-workstream-search-event", {{"sequence", event.sequence},
+                                      {"agent", std::string(record::name(event.agent))},
+                                      {"label", label_of(event, localizer)}});
+  if (event.source_record_id) add("cli-workstream-search-source-record", {{"id", *event.source_record_id}});
+  if (!event.metadata.is_null()) add("cli-workstream-search-provenance", {{"metadata", json::write(event.metadata)}});
+  return block + terminal_safe_text(event.content) + "\n\n";
 }
 
 int search(const WorkstreamSearchArgs& args, Invocation& invocation) {
+  if (args.before_sequence && !text::is_blank(args.query))
+    throw std::runtime_error(invocation.localizer.text("cli-workstream-search-before-with-query"));
   QueryPairs query = {{"q", args.query}, {"limit", fmt::to_string(args.limit)}};
   if (args.before_sequence) query.emplace_back("before_sequence", fmt::to_string(*args.before_sequence));
   const auto events = ServerClient(agents_server(invocation), invocation.localizer)
@@ -126,7 +146,7 @@ int search(const WorkstreamSearchArgs& args, Invocation& invocation) {
     return 0;
   }
   std::string report;
-  for (const Event& event : events) report += block_of(event);
+  for (const Event& event : events) report += block_of(event, invocation.localizer);
   write_stdout(report);
   return 0;
 }

@@ -189,6 +189,13 @@ const Harness* find_harness(std::string_view name) {
   return wanted.starts_with("claude") ? &harnesses().front() : nullptr;
 }
 
+std::vector<const Harness*> installed_harnesses(const ProcessEnv& env) {
+  std::vector<const Harness*> found;
+  for (const Harness& harness : harnesses())
+    if (agents::find_program(harness.program, env)) found.push_back(&harness);
+  return found;
+}
+
 const Harness& harness_of(AgentKind agent) { return *std::ranges::find(harnesses(), agent, &Harness::agent); }
 
 const agents::Agent& settings_of(const Harness& harness, const std::string& program, const Invocation& invocation) {

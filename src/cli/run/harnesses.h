@@ -61,6 +61,9 @@ std::span<const Harness> harnesses();
 // Nothing for a name that is none. "claude-work" is a program of its user that starts Claude Code.
 const Harness* find_harness(std::string_view name);
 
+// Those whose programs are on PATH.
+std::vector<const Harness*> installed_harnesses(const ProcessEnv& env);
+
 // One of those above.
 const Harness& harness_of(AgentKind agent);
 

@@ -73,8 +73,7 @@ class Run {
 
   // The server knows who worked in the workstream last. Elsewhere the latest conversation here tells.
   void choose_latest() {
-    for (const Harness& harness : harnesses())
-      if (agents::find_program(harness.program, env_)) available_.push_back(harness.agent);
+    for (const Harness* harness : installed_harnesses(env_)) available_.push_back(harness->agent);
     const transcripts::LocalSession* latest = nullptr;
     const auto sessions =
         transcripts::find_local_sessions(launch_.directory, std::chrono::steady_clock::now() + 5s, env_);

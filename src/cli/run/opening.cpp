@@ -118,7 +118,7 @@ std::optional<managed_runs::Started> HeldRun::open(hooks::StartRun request, Laun
       throw std::runtime_error(invocation_.localizer.text("cli-run-project-not-confirmed"));
     }
     project.remember();
-    heartbeat_ = std::jthread([this](const std::stop_token& stop) { keep_alive(stop); });
+    heartbeat_ = std::jthread([this, run = started.run_id](const std::stop_token& stop) { keep_alive(run, stop); });
     return started;
   } catch (const std::exception& error) {
     if (!is_server_away(error) || needs_server)
@@ -215,7 +215,6 @@ void HeldRun::cancel() {
   // What the server is just opening is to be given back, too.
   const std::unique_lock lock(asking_, 2s);
   if (!lock || !run_) return;
-  heartbeat_.request_stop();
   ServerClient server(server_, invocation_.localizer);
   server.end_at(std::chrono::steady_clock::now() + 5s);
   const std::string route = "/workstream/runs/" + std::exchange(run_, std::nullopt)->text() + "/cancel";
@@ -232,9 +231,9 @@ void HeldRun::cancel() {
 
 // --- While the agent works -----------------------------------------------------------------------
 
-void HeldRun::keep_alive(const std::stop_token& stop) {
+void HeldRun::keep_alive(const Uuid& run, const std::stop_token& stop) {
   const Localizer& localizer = invocation_.localizer;
-  const std::string route = "/workstream/runs/" + run_->text() + "/heartbeat";
+  const std::string route = "/workstream/runs/" + run.text() + "/heartbeat";
   std::string_view trouble;  // of the last one
   while (pause_for(30s, stop)) {
     std::string_view now;

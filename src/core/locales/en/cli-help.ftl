@@ -844,10 +844,10 @@ cli-help-root-continue-fresh-help = Start a new native session instead of resumi
 
 cli-help-root-resume-about = Interactively pick a managed workstream in the current checkout and launch harness
 cli-help-root-resume-brief = Choose a workstream of this checkout and go on
-cli-help-root-resume-workspace-help = Only show workstreams of this workspace
-cli-help-root-resume-all-help = List workstreams from every checkout on this machine instead of only the current one
+cli-help-root-resume-workspace-help = Require the current checkout to resolve to this workspace; with `--all`, only consider checkouts resolving to it
+cli-help-root-resume-all-help = List workstreams from every locally linked checkout instead of only the current one
 cli-help-root-resume-limit-help = Maximum matching workstreams to show (defaults to all)
-cli-help-root-resume-search-help = Only workstreams whose names contain this text, in any case
+cli-help-root-resume-search-help = Initial case-insensitive workstream-name search; type to edit it
 cli-help-root-resume-yolo-help = Disable native permission prompts using the resolved harness's equivalent dangerous-mode option. Forwarded to `run`
 cli-help-root-resume-fresh-help = Start a new native session instead of resuming the linked one. Forwarded to `run`
 

@@ -844,10 +844,10 @@ cli-help-root-continue-fresh-help = Começar uma nova sessão do agente em vez d
 
 cli-help-root-resume-about = Escolher interativamente um workstream gerenciado do checkout atual e iniciar o agente
 cli-help-root-resume-brief = Escolhe um workstream deste checkout e continua
-cli-help-root-resume-workspace-help = Mostrar só workstreams deste workspace
-cli-help-root-resume-all-help = Listar os workstreams de todos os checkouts desta máquina em vez de só o atual
+cli-help-root-resume-workspace-help = Exigir que o checkout atual pertença a este workspace; com `--all`, considerar só os checkouts que pertencem a ele
+cli-help-root-resume-all-help = Listar os workstreams de todos os checkouts ligados nesta máquina em vez de só o atual
 cli-help-root-resume-limit-help = Máximo de workstreams correspondentes a mostrar (o padrão é todos)
-cli-help-root-resume-search-help = Só workstreams cujos nomes contêm este texto, sem distinguir maiúsculas
+cli-help-root-resume-search-help = Busca inicial por nome de workstream, sem distinguir maiúsculas; digite para editá-la
 cli-help-root-resume-yolo-help = Desativar as perguntas de permissão com a opção perigosa equivalente do agente. Repassado a `run`
 cli-help-root-resume-fresh-help = Começar uma nova sessão do agente em vez de retomar a ligada. Repassado a `run`
 
