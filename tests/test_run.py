@@ -212,7 +212,7 @@ class RunTest(harness.TestCase):
         self.assertEqual(len(self.workstreams()), 1)
         self.wait_for_events(self.server)
         self.assertEqual(projects()["acme-api"]["session_count"], 3)
-        self.talk("/", ["continue"], (b"in workstream 'default'", b"\n"))
+        self.assertIn("continuing default/acme-api in", self.talk("/", ["continue"]))
         self.orvane("purge-project", "--project", "acme-api", "--confirm")
         self.claude("The checkout's own project begins now.")
         self.assertEqual(len(self.workstreams()), 1)
