@@ -45,6 +45,7 @@ cli-refused-nobody = o servidor quer saber quem pergunta. Peça uma chave a quem
 cli-refused-token = o servidor não aceita este token. O dele fica na máquina do servidor, onde `orvane init` o guardou: no arquivo auth-tokens/default do diretório de dados. Defina ORVANE_AUTH_TOKEN com ele.
 cli-refused-key = a sua chave de API não vale mais. Peça outra a quem opera o servidor (`orvane api-key add`) e guarde-a nesta máquina com `orvane install-hooks --agent <agente> --apply --auth-token <chave>`.
 cli-refused-sign-in = o servidor não aceita o seu login; ele pode ter expirado. Entre de novo com `orvane auth login oidc-device`.
+cli-refused-profile = o servidor não aceita o token do perfil de servidor que este checkout seleciona. Guarde o token certo com `orvane server add <nome> --url { $server } --auth-token-stdin`; `orvane server list` mostra os nomes.
 cli-http-operators-only = este comando é para quem opera o servidor, pois várias pessoas o usam. `orvane call` faz o que os seus agentes podem fazer: por exemplo, `orvane call memory_recent`.
 cli-http-other-version = { $server } não conhece o que este comando pergunta: é outra versão do orvane, ou outro programa. Atualize a mais antiga das duas, ou indique o servidor certo em ORVANE_SERVER_URL.
 cli-http-no-model = isto precisa de um modelo de linguagem, e o servidor não tem nenhum. Indique um no config.toml dele, como mostra docs/language-models.md, e reinicie-o.
