@@ -213,7 +213,9 @@ class RunTest(harness.TestCase):
         self.wait_for_events(self.server)
         self.assertEqual(projects()["acme-api"]["session_count"], 3)
         self.assertIn("continuing default/acme-api in", self.talk("/", ["continue"]))
-        self.orvane("purge-project", "--project", "acme-api", "--confirm")
+        self.orvane("merge-project", "--from", "acme-api", "--into", "else-api", "--confirm")
+        self.assertIn("And now?", self.claude("Still there?", options=["--fresh"]))
+        self.orvane("purge-project", "--project", "else-api", "--confirm")
         self.claude("The checkout's own project begins now.")
         self.assertEqual(len(self.workstreams()), 1)
 

@@ -113,11 +113,13 @@ std::optional<managed_runs::Started> HeldRun::open(hooks::StartRun request, Laun
       static_cast<hooks::CheckoutRequest&>(request) = checkout;
       return open_or_make(request, launch);
     });
-    if (const auto& id = project.id(); id && (!started.resolved_project || started.resolved_project->project_id != *id)) {
-      cancel();
-      throw std::runtime_error(invocation_.localizer.text("cli-run-project-not-confirmed"));
+    if (project.id()) {
+      if (!started.resolved_project) {
+        cancel();
+        throw std::runtime_error(invocation_.localizer.text("cli-run-project-not-confirmed"));
+      }
+      project.remember(started.resolved_project->project_id);
     }
-    project.remember();
     heartbeat_ = std::jthread([this, run = started.run_id](const std::stop_token& stop) { keep_alive(run, stop); });
     return started;
   } catch (const std::exception& error) {
