@@ -107,7 +107,6 @@ hooks::StartRun run_request(const Launch& launch, AgentKind agent, const std::ve
 std::optional<managed_runs::Started> HeldRun::open(hooks::StartRun request, Launch& launch) {
   const TypedProject named{launch.workspace, launch.project, launch.project_id};
   ProjectChoice project(request, named, server_, invocation_);
-  const bool needs_server = launch.requires_server || project.id();
   try {
     auto started = project.resolve(can_ask(), [&](const hooks::CheckoutRequest& checkout) {
       static_cast<hooks::CheckoutRequest&>(request) = checkout;
@@ -123,8 +122,10 @@ std::optional<managed_runs::Started> HeldRun::open(hooks::StartRun request, Laun
     heartbeat_ = std::jthread([this, run = started.run_id](const std::stop_token& stop) { keep_alive(run, stop); });
     return started;
   } catch (const std::exception& error) {
-    if (!is_server_away(error) || needs_server)
-      std::throw_with_nested(Context(invocation_.localizer.text(reason_for(error))));
+    const bool is_away = is_server_away(error);
+    if (!is_away || launch.requires_server || project.id())
+      std::throw_with_nested(Context(invocation_.localizer.text(
+          is_away && !launch.requires_server ? "cli-run-project-needs-server" : reason_for(error))));
     invocation_.note("cli-run-without-server", {{"server", display_server_url(server_)},
                                                 {"agent", std::string(label_of(request.agent))}});
     return std::nullopt;

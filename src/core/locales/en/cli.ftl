@@ -1246,6 +1246,7 @@ cli-run-projects-none = no writable project candidates are available; ask the op
 cli-run-projects-listing = listing authorized project candidates; upgrade the server if this endpoint is unavailable
 cli-run-projects-gone-heading = The project that was chosen for this checkout is gone. Select the existing project to use:
 cli-run-projects-gone = the project that was chosen for this checkout is gone; rerun with --project-id <id>. Authorized choices: { $choices }
+cli-run-project-needs-server = this checkout works in a project that was chosen by its id, and the server that has it is away; the agent was not started
 cli-run-project-not-confirmed = the server did not confirm project-ID selection; upgrade the server before launching
 cli-run-project-not-remembered = orvane: could not remember the project ID ({ $error }); use --project-id { $project_id } next time
 cli-run-yolo-warning = ⚠  --yolo runs every tool call with no confirmation. An agent can delete
