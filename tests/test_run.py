@@ -188,6 +188,35 @@ class RunTest(harness.TestCase):
             answers.update(health=(502, b"<html>"), other=(502, b"<html>"))
             self.assertIn("starts all the same", self.orvane("run", "claude", "-p", "Go on.", status=3, ORVANE_SERVER_URL=url).stderr)
 
+    def test_a_project_is_chosen_once(self):
+        for owner in "acme", "else":
+            checkout = pathlib.Path(self.directory) / owner / "api"
+            subprocess.run(["git", "init", "-q", checkout], check=True)
+            subprocess.run(["git", "-C", checkout, "remote", "add", "origin", f"https://host/{owner}/api.git"], check=True)
+            subprocess.run(["claude", "-p", "Hello."], cwd=checkout, env=self.environment(), check=False, capture_output=True)
+        self.wait_for_events(self.server)
+
+        def projects():
+            found = self.server.request("GET", "/admin/projects")[2]["projects"]
+            return {each["project_name"]: each for each in found}
+
+        chosen = projects()["acme-api"]["project_id"]
+        by_name = ["run", "--project", "api", "claude", "-p", "Hello."]
+        self.assertIn(f"Authorized choices: acme-api ({chosen}), else-api (", self.orvane(*by_name, status=1).stderr)
+        self.talk(self.shop, by_name, (b"Enter to cancel:", b"\n"), (b"project selection cancelled", b""), status=1)
+        self.talk(self.shop, by_name, (b"Enter to cancel:", b"2\n"), status=3)
+        self.assertEqual(self.workstreams(), [], "a name that is typed is for this time")
+
+        self.claude("Where is the cache?", options=["--project-id", chosen])
+        self.assertIn("Where is the cache?", self.claude("And now?", options=["--fresh"]))
+        self.assertEqual(len(self.workstreams()), 1)
+        self.wait_for_events(self.server)
+        self.assertEqual(projects()["acme-api"]["session_count"], 3)
+        self.assertIn("continuing default/acme-api in", self.talk("/", ["continue"]))
+        self.orvane("purge-project", "--project", "acme-api", "--confirm")
+        self.claude("The checkout's own project begins now.")
+        self.assertEqual(len(self.workstreams()), 1)
+
     def test_what_opens_no_session_opens_no_run(self):
         self.assertEqual(self.orvane("run", "claude", "--version").stdout, "1.2.3\n")
         self.assertEqual(self.workstreams(), [])

@@ -31,6 +31,7 @@ std::span<const Entry> entries() {
       {config_of_backup, settings},
       {"servers.toml", settings},
       {"capture-mode", settings},
+      {"chosen-projects", settings},
       {first_launches, settings},
       {"models", can_be_fetched},
       {"logs", record},
