@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
+#include <cctype>
 #include <future>
 #include <initializer_list>
 #include <limits>
@@ -23,6 +25,7 @@
 #include "store/learning/profile.h"
 #include "store/projects/settings.h"
 #include "store/search/project_snapshot.h"
+#include "store/sessions/attached_runs.h"
 #include "store/sessions/listing.h"
 #include "store/sessions/sessions.h"
 
@@ -97,6 +100,13 @@ struct MarkedSettings {
     return changed;
   }
 };
+
+std::string workstream_of_its_own(std::string_view session) {
+  constexpr std::size_t longest = 16;
+  std::string name;
+  std::ranges::copy_if(session, std::back_inserter(name), [](unsigned char c) { return c < 128 && std::isalnum(c); });
+  return "attach-" + name.substr(0, longest);
+}
 
 }  // namespace
 
@@ -436,17 +446,38 @@ std::string SessionStart::fitting(Findings found, std::string handoff,
 
 std::optional<managed_runs::Run> SessionStart::join_run(const ContextQuery& query, const Caller& caller) const {
   const auto id = Uuid::parse(query.managed_run);
-  if (!id || text::is_blank(query.session_id)) return std::nullopt;
+  const bool attaches = !id && text::is_truthy(query.ws_attach) && text::read_switch(query.claim).value_or(true);
+  if ((!id && !attaches) || text::is_blank(query.session_id)) return std::nullopt;
   try {
     check_native_session_id(Sanitizer(), query.session_id);
     const auto owner = services_.auth.distinguishes_operators() ? caller.actor.identity_key() : std::nullopt;
+    const Viewer viewer = services_.auth.viewer_of(caller);
     return services_.store.write("join_managed_run", [&](db::Connection& db) {
+      if (attaches) return std::optional(attach(db, query, viewer, owner));
       return managed_runs::join(db, *id, {.owner = owner}, parse_agent_kind(query.agent), query.session_id, now_micros());
     });
   } catch (const std::exception& error) {
     log_hooks.warn("could not join a managed run", {{"error", describe(error)}});
     return std::nullopt;
   }
+}
+
+managed_runs::Run SessionStart::attach(db::Connection& db, const ContextQuery& query, const Viewer& viewer,
+                                       const std::optional<std::string>& owner) const {
+  const Scope project = find_or_make_project(db, query.place(), viewer, services_.ground());
+  if (const auto denial = access::denial(db, viewer, project.project, Access::write))
+    throw StoreError(StoreError::Kind::forbidden, denial->reason);
+  managed_runs::Start start{
+      .checkout = {project, query.ws_repo_fp, query.ws_worktree_fp, owner},
+      .directory = query.cwd,
+      .agent = parse_agent_kind(query.agent),
+      .lease_owner = {}};
+  const std::string_view which = text::trim(query.ws_select);
+  if (text::equal_ignoring_ascii_case(which, "new"))
+    start.workstream = workstream_of_its_own(query.session_id);
+  else if (!which.empty() && !text::equal_ignoring_ascii_case(which, "newest")) start.workstream = which;
+  return attached_runs::attach(db, std::move(start), {parse_agent_kind(query.agent), query.session_id, owner},
+                               longest_silence(query.ws_idle), now_micros());
 }
 
 std::string SessionStart::told_of_run(const StartingSession& session, std::size_t beside,

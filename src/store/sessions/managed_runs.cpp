@@ -93,9 +93,14 @@ void make_current(db::Connection& db, const Run& run, std::string_view session, 
 
 }  // namespace
 
+std::string is_attached(std::string_view run) {
+  return fmt::format("{}.lease_owner LIKE '{}%'", run, attached_owner);
+}
+
 std::string is_live(std::string_view run, int now) {
-  return fmt::format("({0}.state = 'active' AND {0}.lease_expires_at > ?{1} AND {0}.lease_expires_at <= ?{1} + {2})", run,
-                     now, lease);
+  return fmt::format("({0}.state = 'active' AND {0}.lease_expires_at > ?{1}"
+                     " AND {0}.lease_expires_at <= ?{1} + iif({2}, {3}, {4}))",
+                     run, now, is_attached(run), longest_silence, lease);
 }
 
 // --- Beginning one -------------------------------------------------------------------------------
@@ -198,7 +203,10 @@ std::optional<Run> find(db::Connection& db, const Uuid& run, const OwnerVisibili
 }
 
 bool renew(db::Connection& db, const Uuid& run, Micros now) {
-  return db.run("UPDATE managed_runs SET lease_expires_at = ?2 WHERE id = ?1 AND state = 'active'", run, now + lease) > 0;
+  static const std::string sql = fmt::format(
+      "UPDATE managed_runs AS r SET lease_expires_at = iif({}, lease_expires_at, ?2) WHERE id = ?1 AND state = 'active'",
+      is_attached("r"));
+  return db.run(sql, run, now + lease) > 0;
 }
 
 void cancel(db::Connection& db, const Uuid& run, Micros now) {
