@@ -94,12 +94,4 @@ Attachment poll(db::Connection& db, const Session& session, Micros silence, Micr
   return attachment;
 }
 
-bool release(db::Connection& db, const Session& session, Micros now) {
-  const auto found = latest(db, session);
-  if (!found || found->state != "active") return false;
-  db.run("UPDATE managed_runs SET state = 'finished', exit_code = 0, ended_at = ?2, lease_expires_at = ?2 WHERE id = ?1",
-         found->run, now);
-  return true;
-}
-
 }  // namespace orvane::attached_runs

@@ -36,7 +36,4 @@ managed_runs::Run attach(db::Connection& db, managed_runs::Start start, const Se
 // How the session stands. While it may go on there, this lengthens its lease.
 Attachment poll(db::Connection& db, const Session& session, Micros silence, Micros now);
 
-// The session is over. False when it was not attached.
-bool release(db::Connection& db, const Session& session, Micros now);
-
 }  // namespace orvane::attached_runs
