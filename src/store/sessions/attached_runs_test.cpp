@@ -1,5 +1,6 @@
 #include "store/sessions/attached_runs.h"
 
+#include "store/errors.h"
 #include "store/test_database.h"
 
 namespace orvane {
