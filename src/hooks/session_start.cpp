@@ -36,11 +36,11 @@ using namespace std::chrono_literals;
 
 constexpr log::Target log_hooks{"orvane_hooks::router"};
 
-// Of most_for_claude_code.
-constexpr std::size_t most_for_its_handoff = 4800;
-constexpr std::size_t most_for_its_profile = 2400;  // bytes
 // Codex leaves out the middle of a longer text, where fences begin and end.
 constexpr std::size_t most_for_codex = 10000;  // bytes
+// Of what these two take.
+constexpr std::size_t most_for_handoff = 4800;
+constexpr std::size_t most_for_profile = 2400;  // bytes
 
 // Of what others did in the workstream: beside it there must be room for what the project has to say.
 constexpr std::size_t most_of_run_where_short = 7000;
@@ -149,7 +149,12 @@ struct StartingSession {
     return !handoff.is_manual && handoff.from_session && told_sessions.contains(*handoff.from_session);
   }
 
-  bool has_short_limit() const { return agent == AgentKind::claude_code; }
+  // How much the agent reads of what it is told now.
+  bool has_short_limit() const { return agent == AgentKind::claude_code || agent == AgentKind::codex; }
+  std::size_t most() const { return agent == AgentKind::codex ? most_for_codex : most_for_claude_code; }
+  std::size_t length(std::string_view text) const {
+    return agent == AgentKind::codex ? text.size() : text::count_code_points(text);
+  }
 
   handoffs::Receiver receiver(const Scope& project) const {
     return {.scope = project,
@@ -269,7 +274,7 @@ std::string SessionStart::digest_of_profile(db::Connection& db, const StartingSe
         .is_baseline = recent_pages(db, project.scope, session.reader, 1).empty()};
     if (digest.is_baseline)
       digest.budget = std::clamp<std::size_t>(settings.baseline_max_bytes, 2000, 20000);
-    if (session.has_short_limit()) digest.budget = std::min(digest.budget, most_for_its_profile);
+    if (session.has_short_limit()) digest.budget = std::min(digest.budget, most_for_profile);
     return digest.text(std::move(entries), stack_of(db, project.scope));
   } catch (const ScopeError& error) {
     log_hooks.warn("could not resolve the profile scope; skipping the digest",
@@ -333,7 +338,7 @@ std::string SessionStart::hand_over(Findings& found, const StartingSession& sess
   if (!found.claimed) return {};
   return deliver_handoff(
       *found.claimed, found.sequel, found.session_page,
-      session.has_short_limit() ? std::optional(most_for_its_handoff) : std::nullopt);
+      session.has_short_limit() ? std::optional(most_for_handoff) : std::nullopt);
 }
 
 bool SessionStart::is_admitted(const AdmissionContext& claim) {
@@ -426,17 +431,13 @@ std::string SessionStart::fitting(Findings found, std::string handoff,
   const Scope& project = found.project->scope;
   std::string earlier = joined({found.recovery, found.unfinished});
   if (!session.has_short_limit()) {
-    const std::string before = joined({found.profile, found.work_of_run, handoff, earlier});
-    const std::size_t used = before.size() + found.notices.size() + 2;  // with two line feeds
-    const std::size_t room = session.agent == AgentKind::codex
-                                 ? left_of(most_for_codex, used)
-                                 : std::numeric_limits<std::size_t>::max();
-    return joined({before, brief_within(room, session, project), found.notices});
+    constexpr std::size_t any = std::numeric_limits<std::size_t>::max();
+    return joined({found.profile, found.work_of_run, handoff, earlier, brief_within(any, session, project), found.notices});
   }
   // Each text is shown whole or not at all, the most important first. The brief takes what is left.
-  std::size_t room = most_for_claude_code + 1;  // every text but the first has a line feed before it
-  for (std::string* text : {&handoff, &found.work_of_run, &earlier, &found.notices, &found.profile}) {
-    const std::size_t needed = text->empty() ? 0 : text::count_code_points(*text) + 1;
+  std::size_t room = left_of(session.most() + 1, session.length(handoff) + 1);  // with a line feed behind each
+  for (std::string* text : {&found.work_of_run, &earlier, &found.notices, &found.profile}) {
+    const std::size_t needed = text->empty() ? 0 : session.length(*text) + 1;
     if (needed > room) text->clear();
     else room -= needed;
   }
@@ -483,9 +484,9 @@ managed_runs::Run SessionStart::attach(db::Connection& db, const ContextQuery& q
 std::string SessionStart::told_of_run(const StartingSession& session, std::size_t beside,
                                       const std::stop_token& gone) const {
   if (!session.run) return {};
-  const bool is_short = session.has_short_limit() || session.agent == AgentKind::codex;
-  const std::size_t room =
-      is_short ? std::min(most_of_run_where_short, left_of(most_for_claude_code, beside)) : most_of_run;
+  const std::size_t room = session.has_short_limit()
+                               ? std::min(most_of_run_where_short, left_of(session.most(), beside + 1))
+                               : most_of_run;
   const auto told = continuation(*session.run, session.events, room);
   if (!told) return {};
   const std::string& id = session.query.session_id;
