@@ -407,6 +407,19 @@ class RunTest(harness.TestCase):
             pages = db.execute("SELECT p.name FROM pages JOIN projects p ON p.id = project_id WHERE path = 'notes/cache.md'")
             self.assertEqual(pages.fetchall(), [("other",)])
 
+    def test_agents_started_by_hand_can_take_part(self):
+        def by_hand(*prompts):
+            return subprocess.run(["claude", "-p", *prompts], cwd=self.shop, env=self.environment(), check=False, capture_output=True,
+                                  text=True).stdout
+        self.claude("First.")
+        self.assertNotIn("managed workstream", by_hand("Aside."))
+        (self.shop / ".orvane.toml").write_text("[workstream]\nattach_direct_launches = true\n")
+        self.assertIn("First.", by_hand("By hand.", "!claude -p 'Of a helper.'"))
+        [workstream] = self.workstreams()
+        self.wait_until(lambda: "By hand." in self.said(workstream["workstream_id"]))
+        self.assertIn("By hand.", self.claude("And now?", options=["--fresh"]))
+        self.assertNotIn("Of a helper.", self.said(workstream["workstream_id"]))
+
     def test_launchers_can_tell_agents_that_hear_nothing_of_their_hooks(self):
         _, first = self.start_run()
         self.finish_run(first, "a", "Where is the cache?")

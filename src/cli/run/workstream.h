@@ -49,6 +49,16 @@ bool is_server_away(const std::exception& error);
 // the run begins now. Removes the folder. Throws when the server does not have all of it: then it can be done again.
 SavedRun save_run(RunFolder& run, ServerClient& server, const Invocation& invocation);
 
+// One that its user has started without us, and that works in a workstream all the same: see store/sessions/attached_runs.h.
+struct AttachedSession {
+  AgentKind agent;
+  std::string id;
+  std::filesystem::path directory;
+  bool has_ended = false;
+};
+// Brings what was said since the last time.
+void save_attached_session(const AttachedSession& attached, ServerClient& server, const Invocation& invocation);
+
 // What earlier runs have left for the server of a checkout. Tells what went wrong, and returns how many still wait.
 struct SavedRuns {
   std::size_t saved = 0;

@@ -285,6 +285,10 @@ cli-help-root-mcp-bridge-agent-help = The harness that launches this session-awa
 cli-help-root-mcp-bridge-profile-help = Restrict the bridged MCP tool surface (`core` appends `profile=core` upstream and enforces the 8-tool allowlist locally; `full` describes all tools at length)
 cli-help-root-mcp-bridge-channel-help = Opt the bridge into one push channel for the launching session. `inbox` declares Claude's experimental `claude/channel` capability and pushes a count-only pending-mail notice into the running session when the count changes. Off by default: Claude channels are a research preview, and this bridge is not on Claude's allowlist, so it only loads with `--dangerously-load-development-channels server:<name>`; the flag is explicit
 
+cli-help-root-workstream-save-about = Hidden: brings what an agent has said into its workstream
+cli-help-root-workstream-save-agent-help = The agent
+cli-help-root-workstream-save-session-help = Its own id of the session
+cli-help-root-workstream-save-ended-help = The session is over
 cli-help-root-hook-drain-about = Hidden hook spool drainer used by native session-end hooks
 
 cli-help-root-lint-about = Run the lint pass (stale / duplicates + optional LLM contradiction)

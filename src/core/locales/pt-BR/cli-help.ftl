@@ -285,6 +285,10 @@ cli-help-root-mcp-bridge-agent-help = O agente que inicia esta ponte e, com isso
 cli-help-root-mcp-bridge-profile-help = Restringe as ferramentas MCP da ponte (`core` acrescenta `profile=core` à URL do servidor e aplica localmente a lista de 8 ferramentas; `full` descreve todas por extenso)
 cli-help-root-mcp-bridge-channel-help = Liga a ponte a um canal de avisos para a sessão que a iniciou. `inbox` declara o recurso experimental `claude/channel` do Claude e envia à sessão em andamento um aviso com o número de mensagens pendentes sempre que ele muda. Desligado por padrão: os canais do Claude são uma prévia de pesquisa e esta ponte não está na lista permitida do Claude; por isso ela só é carregada com `--dangerously-load-development-channels server:<nome>`, e a opção precisa ser explícita
 
+cli-help-root-workstream-save-about = Oculto: leva o que um agente disse ao seu workstream
+cli-help-root-workstream-save-agent-help = O agente
+cli-help-root-workstream-save-session-help = O id que ele mesmo dá à sessão
+cli-help-root-workstream-save-ended-help = A sessão terminou
 cli-help-root-hook-drain-about = Envio oculto da fila de hooks, usado pelos hooks nativos de fim de sessão
 
 cli-help-root-lint-about = Examina a wiki (páginas antigas / duplicadas + contradições por LLM, se houver)
