@@ -14,5 +14,7 @@ int run_in_foreground(const std::vector<std::string>& command, const std::vector
 
 // What a program was given, without its name: this one, or that of a process id. Nothing where there is no telling.
 std::vector<std::string> program_words(const std::string& process = "self");
+// Whether the process has started others that still run.
+bool runs_others(const std::string& process);
 
 }  // namespace orvane

@@ -80,6 +80,11 @@ std::vector<std::string> program_words(const std::string& process) {
   return words;
 }
 
+bool runs_others(const std::string& process) {
+  std::ifstream children("/proc/" + process + "/task/" + process + "/children");
+  return children.peek() != std::ifstream::traits_type::eof();
+}
+
 int run_in_foreground(const std::vector<std::string>& command, const std::vector<std::string>& changes) {
   const Patience patience;
   program = start(command, changes);
