@@ -6,6 +6,7 @@ import json
 import os
 import pathlib
 import pty
+import shutil
 import signal
 import sqlite3
 import subprocess
@@ -162,6 +163,10 @@ class RunTest(harness.TestCase):
         [workstream] = self.workstreams()
         self.assertIn("One.", self.said(workstream["workstream_id"]))
 
+    def test_a_signal_for_the_launcher_is_for_the_agent(self):
+        self.claude("One.", "!kill -INT $(ps -o ppid= -p $PPID); sleep 9", status=128 + signal.SIGINT)
+        self.assertIn("One.", self.said(self.workstreams()[0]["workstream_id"]))
+
     def test_one_agent_at_a_time(self):
         program = harness.PROGRAM
         told = self.claude(f"!{program} run claude -p Other. 2>&1; {program} run --new second claude -p Other. >/dev/null")
@@ -220,6 +225,37 @@ class RunTest(harness.TestCase):
                 self.assertIn(told, self.orvane("run", "claude", "-p", "No.", status=1, ORVANE_SERVER_URL=url).stderr)
             answers.update(health=(502, b"<html>"), other=(502, b"<html>"))
             self.assertIn("starts all the same", self.orvane("run", "claude", "-p", "Go on.", status=3, ORVANE_SERVER_URL=url).stderr)
+
+    def test_a_project_is_chosen_once(self):
+        for owner in "acme", "else":
+            checkout = pathlib.Path(self.directory) / owner / "api"
+            subprocess.run(["git", "init", "-q", checkout], check=True)
+            subprocess.run(["git", "-C", checkout, "remote", "add", "origin", f"https://host/{owner}/api.git"], check=True)
+            subprocess.run(["claude", "-p", "Hello."], cwd=checkout, env=self.environment(), check=False, capture_output=True)
+        self.wait_for_events(self.server)
+
+        def projects():
+            found = self.server.request("GET", "/admin/projects")[2]["projects"]
+            return {each["project_name"]: each for each in found}
+
+        chosen = projects()["acme-api"]["project_id"]
+        by_name = ["run", "--project", "api", "claude", "-p", "Hello."]
+        self.assertIn(f"Authorized choices: acme-api ({chosen}), else-api (", self.orvane(*by_name, status=1).stderr)
+        self.talk(self.shop, by_name, (b"Enter to cancel:", b"\n"), (b"project selection cancelled", b""), status=1)
+        self.talk(self.shop, by_name, (b"Enter to cancel:", b"2\n"), status=3)
+        self.assertEqual(self.workstreams(), [], "a name that is typed is for this time")
+
+        self.claude("Where is the cache?", options=["--project-id", chosen])
+        self.assertIn("Where is the cache?", self.claude("And now?", options=["--fresh"]))
+        self.assertEqual(len(self.workstreams()), 1)
+        self.wait_for_events(self.server)
+        self.assertEqual(projects()["acme-api"]["session_count"], 3)
+        self.assertIn("continuing default/acme-api in", self.talk("/", ["continue"]))
+        self.orvane("merge-project", "--from", "acme-api", "--into", "else-api", "--confirm")
+        self.assertIn("And now?", self.claude("Still there?", options=["--fresh"]))
+        self.orvane("purge-project", "--project", "else-api", "--confirm")
+        self.claude("The checkout's own project begins now.")
+        self.assertEqual(len(self.workstreams()), 1)
 
     def test_what_opens_no_session_opens_no_run(self):
         self.assertEqual(self.orvane("run", "claude", "--version").stdout, "1.2.3\n")
@@ -285,6 +321,9 @@ class RunTest(harness.TestCase):
         self.assertIn("no session of an agent was found", self.orvane("run", status=1).stderr)
         self.claude("Hello.")
         self.assertIn("told:", self.orvane("run").stdout)
+        (pathlib.Path(self.directory) / "bin" / "claude").rename(pathlib.Path(self.directory) / "claude")
+        if not shutil.which("claude"):
+            self.assertIn("not available in the host PATH: claude", self.orvane("run", status=1).stderr)
 
     def talk(self, directory, words, *dialogue, status=0, **variables):
         """Answers each question of a command on a terminal. Returns all that it has shown."""
@@ -408,6 +447,19 @@ class RunTest(harness.TestCase):
             self.assertEqual(sessions.fetchall(), [("other", 2), ("scratch", 1), ("shop", 1)])
             pages = db.execute("SELECT p.name FROM pages JOIN projects p ON p.id = project_id WHERE path = 'notes/cache.md'")
             self.assertEqual(pages.fetchall(), [("other",)])
+
+    def test_agents_started_by_hand_can_take_part(self):
+        def by_hand(*prompts):
+            return subprocess.run(["claude", "-p", *prompts], cwd=self.shop, env=self.environment(), check=False, capture_output=True,
+                                  text=True).stdout
+        self.claude("First.")
+        self.assertNotIn("managed workstream", by_hand("Aside."))
+        (self.shop / ".orvane.toml").write_text("[workstream]\nattach_direct_launches = true\n")
+        self.assertIn("First.", by_hand("By hand.", "!claude -p 'Of a helper.'"))
+        [workstream] = self.workstreams()
+        self.wait_until(lambda: "By hand." in self.said(workstream["workstream_id"]))
+        self.assertIn("By hand.", self.claude("And now?", options=["--fresh"]))
+        self.assertNotIn("Of a helper.", self.said(workstream["workstream_id"]))
 
     def test_launchers_can_tell_agents_that_hear_nothing_of_their_hooks(self):
         _, first = self.start_run()

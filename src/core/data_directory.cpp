@@ -32,6 +32,7 @@ std::span<const Entry> entries() {
       {config_of_backup, settings},
       {"servers.toml", settings},
       {"capture-mode", settings},
+      {"chosen-projects", settings},
       {first_launches, settings},
       {"session-stores", settings},
       {"models", can_be_fetched},

@@ -9,6 +9,7 @@
 #include "hooks/token_report.h"
 #include "store/projects/settings.h"
 #include "store/projects/tombstones.h"
+#include "store/sessions/attached_runs.h"
 #include "store/sessions/events.h"
 #include "store/sessions/handoffs.h"
 #include "store/sessions/ingest_keys.h"
@@ -239,6 +240,8 @@ void Tracker::store(db::Connection& db, Arrival& arrival) const {
 
   const Uuid& session = report.session.id;
   const bool is_end = event.kind == HookEvent::session_end;
+  if (event.silence && !event.session.empty() && !is_end)  // its end comes with what was said last
+    attached_runs::poll(db, {event.agent, event.session, report.session.owner}, *event.silence, arrival.now);
   const TokenReport& tokens = arrival.tokens;
   if (!tokens.calls.empty()) usage::add_calls(db, session, tokens.calls, arrival.now);
   if (tokens.total) usage::set_total(db, session, *tokens.total, tokens.model, arrival.now);

@@ -21,6 +21,7 @@ namespace fs = std::filesystem;
 struct RunArgs {
   std::optional<std::string> workspace;
   std::optional<std::string> project;
+  std::optional<Uuid> project_id;
   std::optional<std::string> workstream;
   std::optional<std::string> new_workstream;
   bool or_new = false;
@@ -97,6 +98,7 @@ Launch launch_of(const RunArgs& args, const Invocation& invocation) {
                 .directory = *directory,
                 .workspace = args.workspace,
                 .project = args.project,
+                .project_id = args.project_id,
                 .workstream = args.workstream,
                 .new_workstream = args.new_workstream,
                 .makes_missing = args.or_new,
@@ -143,7 +145,8 @@ Command run_command() {
   return Command::of<RunArgs>("run", run,
                               {
                                   option<&RunArgs::workspace>("workspace"),
-                                  option<&RunArgs::project>("project"),
+                                  option<&RunArgs::project>("project").excludes({"project_id"}),
+                                  option<&RunArgs::project_id>("project_id"),
                                   option<&RunArgs::workstream>("workstream").excludes({"new"}),
                                   option<&RunArgs::new_workstream>("new"),
                                   flag<&RunArgs::or_new>("or_new").only_with("workstream"),

@@ -5,6 +5,8 @@
 #include "base/text.h"
 #include "cli/checkout/checkout.h"
 #include "cli/run/earlier_work.h"
+#include "cli/run/project_choice.h"
+#include "cli/run/questions.h"
 #include "cli/run/workstream.h"
 #include "cli/server/command_scope.h"
 
@@ -14,13 +16,22 @@ namespace {
 using workstreams::Event;
 using workstreams::Summary;
 
-hooks::CheckoutRequest request_here(const Invocation& invocation, const std::optional<std::string>& workspace,
-                                    const std::optional<std::string>& project) {
-  refuse_blank(workspace, "--workspace");
-  refuse_blank(project, "--project");
+// `request` is about the checkout around us.
+template <class Answer, class Request>
+Answer ask_here(std::string_view route, Request request, const TypedProject& named, bool may_choose,
+                const Invocation& invocation) {
+  refuse_blank(named.workspace, "--workspace");
+  refuse_blank(named.project, "--project");
   const auto directory = working_directory(invocation.env);
   if (!directory) throw std::runtime_error(invocation.localizer.text("cli-run-no-directory"));
-  return checkout_request(*directory, invocation.env, workspace, project);
+  const ServerTarget server = agents_server(invocation);
+  ProjectChoice project(checkout_request(*directory, invocation.env, named.workspace, named.project), named, server, invocation);
+  Answer answer = project.resolve(may_choose && can_ask(), [&](const hooks::CheckoutRequest& checkout) {
+    static_cast<hooks::CheckoutRequest&>(request) = checkout;
+    return ServerClient(server, invocation.localizer).post_json<Answer>(route, request);
+  });
+  if (project.id()) project.remember(*project.id());
+  return answer;
 }
 
 // --- workstreams ---------------------------------------------------------------------------------
@@ -28,6 +39,7 @@ hooks::CheckoutRequest request_here(const Invocation& invocation, const std::opt
 struct WorkstreamsArgs {
   std::optional<std::string> workspace;
   std::optional<std::string> project;
+  std::optional<Uuid> project_id;
   std::uint8_t limit = 20;
   bool json = false;
 };
@@ -41,10 +53,8 @@ std::string line_of(const Summary& workstream, const Localizer& localizer) {
 }
 
 int list(const WorkstreamsArgs& args, Invocation& invocation) {
-  hooks::ListWorkstreams request;
-  static_cast<hooks::CheckoutRequest&>(request) = request_here(invocation, args.workspace, args.project);
-  request.limit = args.limit;
-  const auto found = ServerClient(agents_server(invocation), invocation.localizer).post_json<std::vector<Summary>>("/workstream/recent", request);
+  const auto found = ask_here<std::vector<Summary>>("/workstream/recent", hooks::ListWorkstreams{.limit = args.limit},
+                                                    {args.workspace, args.project, args.project_id}, !args.json, invocation);
   if (args.json) {
     invocation.print_json(record::to_json(found));
     return 0;
@@ -73,12 +83,9 @@ struct RenameWorkstreamArgs {
 int rename(const RenameWorkstreamArgs& args, Invocation& invocation) {
   refuse_blank(args.from, "--from");
   if (text::is_blank(args.to)) throw std::runtime_error(invocation.localizer.text("cli-rename-workstream-no-name"));
-  hooks::RenameWorkstream request;
-  static_cast<hooks::CheckoutRequest&>(request) = request_here(invocation, args.workspace, args.project);
-  request.from = args.from;
-  request.workstream_id = args.workstream_id;
-  request.to = args.to;
-  const auto renamed = ServerClient(agents_server(invocation), invocation.localizer).post_json<workstreams::Renamed>("/workstream/rename", request);
+  const hooks::RenameWorkstream request{.from = args.from, .workstream_id = args.workstream_id, .to = args.to};
+  const auto renamed = ask_here<workstreams::Renamed>("/workstream/rename", request, {args.workspace, args.project},
+                                                      !args.json, invocation);
   if (args.json) {
     invocation.print_json(record::to_json(renamed));
   } else if (renamed.from == renamed.to) {
@@ -151,7 +158,8 @@ Command workstreams_command() {
   return Command::of<A>("workstreams", list,
                         {
                             option<&A::workspace>("workspace"),
-                            option<&A::project>("project"),
+                            option<&A::project>("project").excludes({"project_id"}),
+                            option<&A::project_id>("project_id"),
                             option<&A::limit>("limit").between(1, 100),
                             flag<&A::json>("json"),
                         });

@@ -61,6 +61,8 @@ std::vector<std::string> ManagedRun::environment() const {
           assignment(sessions_variable, sessions.native())};
 }
 
+bool is_managed(const ProcessEnv& env) { return env.path(sessions_variable).has_value(); }
+
 std::optional<std::string> join_managed_run(const AgentEvent& event, std::string_view server, const ProcessEnv& env) {
   const auto file = env.path(sessions_variable);
   if (!file) return std::nullopt;

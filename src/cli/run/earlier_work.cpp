@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 #include <system_error>
 
+#include "cli/run/project_choice.h"
 #include "cli/run/workstream.h"
 
 namespace orvane::cli {
@@ -36,8 +37,14 @@ std::string agents_of(const workstreams::Summary& workstream, const Localizer& l
 std::string obstacle_to(const Placed& workstream, ServerClient& server, const Invocation& invocation) {
   const Localizer& localizer = invocation.localizer;
   if (!is_directory(workstream.cwd)) return localizer.text("cli-checkout-gone", {{"directory", workstream.cwd}});
-  if (checkout_request(workstream.cwd, invocation.env).worktree_fingerprint != workstream.worktree_fingerprint)
+  hooks::CheckoutRequest here = checkout_request(workstream.cwd, invocation.env);
+  if (here.worktree_fingerprint != workstream.worktree_fingerprint)
     return localizer.text("cli-checkout-moved", {{"directory", workstream.cwd}});
+  const ProjectChoice choice(std::move(here), {}, server.target(), invocation);
+  if (choice.id()) {
+    if (*choice.id() == workstream.project_id) return "";
+    return localizer.text("cli-checkout-of-other-project", {{"project", choice.id()->text()}});
+  }
   const auto now = project_of(workstream.cwd, server, invocation.env);
   const bool is_same = now.project_id ? *now.project_id == workstream.project_id.text() : label_of(now) == label_of(workstream);
   return is_same ? "" : localizer.text("cli-checkout-of-other-project", {{"project", label_of(now)}});

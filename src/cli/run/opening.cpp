@@ -7,6 +7,7 @@
 #include "base/foreground_program.h"
 #include "base/pause.h"
 #include "cli/hook/patience.h"
+#include "cli/run/project_choice.h"
 #include "cli/run/questions.h"
 #include "cli/run/workstream.h"
 
@@ -36,11 +37,19 @@ struct Holder {
   std::string launcher;
   Micros until;
 
-  // Then they work there, and don't go before their agent has ended.
-  bool is_there(const ProcessEnv& env) const {
+  // Nothing for one on another machine.
+  std::optional<std::string> process(const ProcessEnv& env) const {
     const std::string own = lease_owner(env);
     const std::string machine = own.substr(0, own.rfind(':') + 1);
-    return launcher.starts_with(machine) && !program_words(launcher.substr(machine.size())).empty();
+    return launcher.starts_with(machine) ? std::optional(launcher.substr(machine.size())) : std::nullopt;
+  }
+  bool is_there(const ProcessEnv& env) const {
+    const auto own = process(env);
+    return own && !program_words(*own).empty();
+  }
+  bool has_agent(const ProcessEnv& env) const {
+    const auto own = process(env);
+    return own && runs_others(*own);
   }
 };
 
@@ -62,6 +71,7 @@ std::string time_of_day(Micros instant) {
 // What its user can do.
 std::string_view reason_for(const std::exception& error) {
   if (holder_in(error)) return "cli-run-busy";
+  if (is_unknown_project(error)) return "cli-run-no-project";
   return is_missing_workstream(error) ? "cli-run-no-workstream" : "cli-run-not-started";
 }
 
@@ -102,14 +112,28 @@ hooks::StartRun run_request(const Launch& launch, AgentKind agent, const std::ve
   return request;
 }
 
-std::optional<managed_runs::Started> HeldRun::open(const hooks::StartRun& request, Launch& launch) {
+std::optional<managed_runs::Started> HeldRun::open(hooks::StartRun request, Launch& launch) {
+  const TypedProject named{launch.workspace, launch.project, launch.project_id};
+  ProjectChoice project(request, named, server_, invocation_);
   try {
-    auto started = open_or_make(request, launch);
-    heartbeat_ = std::jthread([this](const std::stop_token& stop) { keep_alive(stop); });
+    auto started = project.resolve(can_ask(), [&](const hooks::CheckoutRequest& checkout) {
+      static_cast<hooks::CheckoutRequest&>(request) = checkout;
+      return open_or_make(request, launch);
+    });
+    if (project.id()) {
+      if (!started.resolved_project) {
+        cancel();
+        throw std::runtime_error(invocation_.localizer.text("cli-run-project-not-confirmed"));
+      }
+      project.remember(started.resolved_project->project_id);
+    }
+    heartbeat_ = std::jthread([this, run = started.run_id](const std::stop_token& stop) { keep_alive(run, stop); });
     return started;
   } catch (const std::exception& error) {
-    if (!is_server_away(error) || launch.requires_server)
-      std::throw_with_nested(Context(invocation_.localizer.text(reason_for(error))));
+    const bool is_away = is_server_away(error);
+    if (!is_away || launch.requires_server || project.id())
+      std::throw_with_nested(Context(invocation_.localizer.text(
+          is_away && !launch.requires_server ? "cli-run-project-needs-server" : reason_for(error))));
     invocation_.note("cli-run-without-server", {{"server", display_server_url(server_)},
                                                 {"agent", std::string(label_of(request.agent))}});
     return std::nullopt;
@@ -140,16 +164,21 @@ managed_runs::Started HeldRun::open_or_make(const hooks::StartRun& request, Laun
   return select();  // another launcher has just made it
 }
 
-// Somebody who has it may just be done, or have gone without a word: then it is free when their lease ends.
+// Whoever has it may just be done; or they have gone without a word, and it is free when their lease ends. Nobody waits for
+// an agent that works.
 managed_runs::Started HeldRun::open_when_free(const hooks::StartRun& request) {
+  const ProcessEnv& env = invocation_.env;
   bool is_told = false;
   const auto try_for_a_while = [&] {
     const auto end = std::chrono::steady_clock::now() + 5s;
-    for (;; pause_for(250ms, {})) {
+    for (int tries = 1;; ++tries, pause_for(250ms, {})) {
       try {
         return post(request);
       } catch (const std::exception& error) {
-        if (!holder_in(error) || std::chrono::steady_clock::now() >= end) throw;
+        const auto holder = holder_in(error);
+        if (!holder || std::chrono::steady_clock::now() >= end) throw;
+        if (tries == 1) continue;  // git may be the last that it runs
+        if (holder->has_agent(env)) throw;
         if (!std::exchange(is_told, true)) invocation_.note("cli-run-busy-for-now");
       }
     }
@@ -159,7 +188,7 @@ managed_runs::Started HeldRun::open_when_free(const hooks::StartRun& request) {
   } catch (const std::exception& error) {
     const auto holder = holder_in(error);
     const Micros left = holder ? std::max<Micros>(holder->until - now_micros(), 0) : 0;
-    if (!holder || !can_ask() || left > 100 * micros_per_second || holder->is_there(invocation_.env)) throw;
+    if (!holder || holder->is_there(env) || !can_ask() || left > 100 * micros_per_second) throw;
     const auto wait = std::chrono::ceil<std::chrono::seconds>(std::chrono::microseconds(left) + 1s);
     invocation_.note("cli-run-waiting-for-lease",
                      {{"owner", holder->launcher}, {"until", time_of_day(holder->until)}, {"seconds", wait.count()}});
@@ -202,7 +231,6 @@ void HeldRun::cancel() {
   // What the server is just opening is to be given back, too.
   const std::unique_lock lock(asking_, 2s);
   if (!lock || !run_) return;
-  heartbeat_.request_stop();
   ServerClient server(server_, invocation_.localizer);
   server.end_at(std::chrono::steady_clock::now() + 5s);
   const std::string route = "/workstream/runs/" + std::exchange(run_, std::nullopt)->text() + "/cancel";
@@ -219,9 +247,9 @@ void HeldRun::cancel() {
 
 // --- While the agent works -----------------------------------------------------------------------
 
-void HeldRun::keep_alive(const std::stop_token& stop) {
+void HeldRun::keep_alive(const Uuid& run, const std::stop_token& stop) {
   const Localizer& localizer = invocation_.localizer;
-  const std::string route = "/workstream/runs/" + run_->text() + "/heartbeat";
+  const std::string route = "/workstream/runs/" + run.text() + "/heartbeat";
   std::string_view trouble;  // of the last one
   while (pause_for(30s, stop)) {
     std::string_view now;

@@ -10,6 +10,7 @@
 #include "cli/run/transcript.h"
 #include "cli/run/workstream.h"
 #include "cli/transcripts/reading.h"
+#include "store/sessions/attached_runs.h"
 
 namespace orvane::cli {
 namespace {
@@ -167,6 +168,25 @@ SavedRun save_run(RunFolder& run, ServerClient& server, const Invocation& invoca
     remember_store(invocation.config.data_dir, {entry.server, entry.agent, saved.sessions.back()}, entry.store);
   run.remove();
   return saved;
+}
+
+void save_attached_session(const AttachedSession& attached, ServerClient& server, const Invocation& invocation) {
+  const auto answer = server.request("POST", "/hook/attach/poll",
+                                     {{"agent", std::string(record::name(attached.agent))}, {"session_id", attached.id}});
+  const auto place = record::from_json<attached_runs::Attachment>(json::parse(answer.body));
+  if (!place.run_id) return;
+  Transcript transcript{.session = attached.id, .cursor = place.source_cursor};
+  const auto session = transcripts::find_local_session(
+      attached.agent, attached.id, transcripts::store_of(attached.agent, invocation.env), attached.directory);
+  if (session && transcripts::is_readable(*session))
+    transcript = read_transcript(*session, attached.directory, place.source_cursor, invocation);
+  hooks::FinishRun finish;
+  finish.complete = attached.has_ended;
+  if (attached.has_ended) {
+    finish.checkpoint = checkpoint_of(attached.directory);
+    finish.exit_code = 0;
+  }
+  send(std::move(transcript), std::move(finish), *place.run_id, server);
 }
 
 namespace {

@@ -29,6 +29,16 @@ struct SavedRun {
 // the run begins now. Removes the folder. Throws when the server does not have all of it: then it can be done again.
 SavedRun save_run(RunFolder& run, ServerClient& server, const Invocation& invocation);
 
+// One that its user has started without us, and that works in a workstream all the same: see store/sessions/attached_runs.h.
+struct AttachedSession {
+  AgentKind agent;
+  std::string id;
+  std::filesystem::path directory;
+  bool has_ended = false;
+};
+// Brings what was said since the last time.
+void save_attached_session(const AttachedSession& attached, ServerClient& server, const Invocation& invocation);
+
 // One that was left behind, and what came of it now.
 struct EarlierRun {
   RunEntry entry;

@@ -39,18 +39,15 @@ hooks::CheckoutRequest checkout_request(const fs::path& directory, const Process
   EventProject place = find_event_project(directory, {}, env);
   if (project) place = {.workspace = place.workspace, .project = project};
   if (workspace) place.workspace = workspace;
-  const auto repository = find_repository(directory);
-  const fs::path shared = repository ? repository->metadata : directory;
-  const fs::path tree = repository ? repository->root : directory;
-  return {.place = project_query(directory, place).substr(1),
-          .repo_fingerprint = digest::sha256_hex(files::absolutize(shared).native()),
-          .worktree_fingerprint = digest::sha256_hex(files::absolutize(tree).native())};
+  const auto [repository, tree] = fingerprints_of(directory);
+  return {.place = project_query(directory, place).substr(1), .repo_fingerprint = repository, .worktree_fingerprint = tree};
 }
 
 std::string lease_owner(const ProcessEnv& env) {
   char name[256] = {};
-  if (::gethostname(name, sizeof name - 1) != 0 || !name[0]) return env.text("HOSTNAME").value_or("localhost");
-  return fmt::format("{}:{}", name, ::getpid());
+  std::string host = ::gethostname(name, sizeof name - 1) == 0 && name[0] ? name : env.text("HOSTNAME").value_or("localhost");
+  if (host == "hook-attach") host.insert(0, "host-");  // the server means other sessions by that
+  return fmt::format("{}:{}", host, ::getpid());
 }
 
 bool answers(const ServerTarget& server, const Invocation& invocation) {

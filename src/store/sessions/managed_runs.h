@@ -16,6 +16,10 @@ namespace orvane::managed_runs {
 
 // Launchers renew theirs three times as often.
 constexpr Micros lease = 90 * micros_per_second;
+// Hooks only do so when their agent does something, see attached_runs.h. Their runs are known by this owner.
+constexpr Micros longest_silence = micros_per_day;
+constexpr std::string_view attached_owner = "hook-attach:";
+std::string is_attached(std::string_view run);
 
 // The condition for a run whose agent may still be at work. `run` is its table in the statement, `now` a parameter
 // there. What lies further ahead than a lease lasts comes from a clock that was wrong.

@@ -73,6 +73,26 @@ TEST_F(ManagedRunsTest, EachSessionHearsOnceWhatOthersDid) {
   EXPECT_THAT(untold(third, "a"), testing::ElementsAre("Second."));
 }
 
+TEST_F(ManagedRunsTest, WhatWasSaidIsFoundInAnyScript) {
+  const Started run = managed_runs::start(db, start(AgentKind::codex), now);
+  for (const char* text : {"The cache is in Redis.", "キャッシュはRedisにあります", "今日は天気がいい"}) work(run, "a", text);
+  const auto found = [&](std::string_view text) {
+    const auto events = workstreams::search(db, run.workstream_id, text, 10, {});
+    return events.size() == 1 ? events.front().content : fmt::format("{} events", events.size());
+  };
+  EXPECT_EQ(found("キャッシュはどこですか"), "キャッシュはRedisにあります");
+  for (const char* text : {"cache", "title:cache", "body: cache"}) EXPECT_EQ(found(text), "The cache is in Redis.") << text;
+}
+
+TEST_F(ManagedRunsTest, NobodyEndsWhatSomebodyElseIsDoing) {
+  const Started anna = managed_runs::start(db, start(AgentKind::codex, "user:anna"), now);
+  db.run("UPDATE workstreams SET owner_user = NULL");  // shared
+  Start other = start(AgentKind::codex, "user:ben");
+  other.takes_over = true;
+  EXPECT_THROW(managed_runs::start(db, other, now), StoreError);
+  EXPECT_FALSE(managed_runs::find(db, anna.run_id, {.owner = "user:ben"}));
+}
+
 TEST_F(ManagedRunsTest, ARunHoldsItsWorkstreamWhileItsLauncherIsThere) {
   const Started first = managed_runs::start(db, start(AgentKind::claude_code), now);
   const auto start_again = [&](Micros when) { return managed_runs::start(db, start(AgentKind::codex), when); };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <fmt/format.h>
+#include <re2/re2.h>
 
 #include "base/text.h"
 #include "store/errors.h"
@@ -50,6 +51,22 @@ std::vector<Event> events(db::Rows rows) {
 
 std::int64_t page(std::uint64_t limit) {
   return static_cast<std::int64_t>(std::clamp<std::uint64_t>(limit, 1, most_listed));
+}
+
+// For scripts without blanks between words: what has most of the text's pairs of characters. One workstream is read
+// faster than an index of such pairs is kept.
+std::vector<Event> search_by_pieces(db::Connection& db, const Uuid& workstream, std::string_view text,
+                                    std::uint64_t limit) {
+  json::Array pieces;
+  const std::string index_text = fts::cjk_index_text(text);
+  for (const std::string_view piece : text::split(index_text, ' '))
+    if (text::count_code_points(piece) > 1) pieces.emplace_back(piece);
+  if (pieces.empty()) pieces.emplace_back(text::trim(text));
+  static const std::string sql = fmt::format(
+      "SELECT {}, (SELECT COUNT(*) FROM json_each(?2) piece WHERE instr(e.content, piece.value)) AS found"
+      " FROM workstream_events e WHERE e.workstream_id = ?1 AND found > 0 ORDER BY found DESC, e.sequence DESC LIMIT ?3",
+      event_columns);
+  return events(db.query(sql, workstream, json::write(pieces), page(limit)));
 }
 
 std::vector<record::Field> with_summary(std::vector<record::Field> more) {
@@ -248,7 +265,12 @@ std::vector<Event> latest(db::Connection& db, const Uuid& workstream, std::optio
 
 std::vector<Event> search(db::Connection& db, const Uuid& workstream, std::string_view text, std::uint64_t limit,
                           const Stopwords& stopwords) {
-  const std::string expression = fts::expression(db, text, stopwords);
+  // People write them for pages, which have titles.
+  static const RE2 columns(R"((^|[^\pL\pN_/])(?:(?:title|body|content):)+)");
+  std::string words(text);
+  RE2::GlobalReplace(&words, columns, R"(\1)");
+  if (fts::cjk_expression(words)) return search_by_pieces(db, workstream, words, limit);
+  const std::string expression = fts::expression(db, words, stopwords);
   if (expression.empty()) return latest(db, workstream, {}, limit);
   static const std::string sql = fmt::format(
       "SELECT {} FROM workstream_events_fts f JOIN workstream_events e ON e.rowid = f.rowid"
