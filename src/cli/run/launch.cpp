@@ -7,10 +7,12 @@
 #include "base/error.h"
 #include "base/files.h"
 #include "base/foreground_program.h"
+#include "base/terminal.h"
 #include "cli/agents/presence.h"
 #include "cli/hook/managed_run.h"
 #include "cli/run/connect.h"
 #include "cli/run/crush.h"
+#include "cli/run/ending.h"
 #include "cli/run/history.h"
 #include "cli/run/opening.h"
 #include "cli/run/saving.h"
@@ -212,11 +214,21 @@ class Run {
       else if (!saved.is_linked && saved.events > 0 && traits_of(entry_.agent).listens_from == HookEvent::session_start)
         invocation_.note("cli-run-not-told", {{"agent", std::string(label_of(entry_.agent))},
                                               {"server", display_server_url(server_)}});
+      tell_of(saved);
+      if (!saved.sessions.empty()) end_session(launch_, settings(), saved.sessions.back(), invocation_);
     } catch (const std::exception& error) {
       if (is_server_away(error)) return invocation_.note("cli-run-saved-later");
       held_.cancel();  // nobody has to wait for this one
       invocation_.note("cli-run-not-saved", {{"error", describe(error)}});
     }
+  }
+
+  // For people. What a script runs says no more than its agent.
+  void tell_of(const SavedRun& saved) const {
+    if (!is_terminal(stderr)) return;
+    if (harness_->agent == AgentKind::claude_code && saved.sessions.size() > 1)
+      invocation_.note("cli-run-cleared", {{"session", saved.sessions.end()[-2]}, {"next", saved.sessions.back()}});
+    invocation_.note("cli-run-saved", {{"workstream", saved.workstream}, {"count", saved.events}});
   }
 
   Launch launch_;
