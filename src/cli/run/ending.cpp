@@ -12,9 +12,11 @@ namespace {
 
 using namespace std::chrono_literals;
 
+// Code that agents load tells of everything.
 bool tells_of_end(const agents::Agent& agent) {
   const auto events = text::split(agent.hooks->events, ' ');
-  return std::ranges::any_of(events, [](std::string_view event) {
+  return agent.hooks->events.empty() ||
+         std::ranges::any_of(events, [](std::string_view event) {
     return record::find<HookEvent>(event) == HookEvent::session_end;
   });
 }
