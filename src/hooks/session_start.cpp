@@ -491,7 +491,7 @@ std::string SessionStart::told_of_run(const StartingSession& session, std::size_
   if (!told) return {};
   const std::string& id = session.query.session_id;
   return services_.store.write("tell_of_workstream", [&](db::Connection& db) -> std::string {
-    const std::int64_t before = managed_runs::tell(db, *session.run, id, told->through, session.now);
+    const std::int64_t before = managed_runs::tell(db, *session.run, id, told->through);
     if (!gone.stop_requested() && services_.deliveries.add(session.query.request, {session.run->id, id, before}))
       return told->text;
     db.roll_back_at_end();
