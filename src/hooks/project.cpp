@@ -54,6 +54,7 @@ projects::Checkout checkout_at(const Place& place, const std::string& name) {
           .name = name,
           .name_is_chosen = !place.takes_repository_name,
           .repo_path = unless_empty(place.directory),
+          .root = unless_empty(place.repository),
           .names_project = place.is_marked};
 }
 

@@ -25,7 +25,7 @@ struct Place {
   std::string workspace{};
   std::string project{};
   std::string folder{};  // that gives a project its name, in place of the directory
-  // The main working tree of a repository without a remote. What lies around it is something else, and its
+  // The main working tree of the repository, if no name stands for that. What lies around it is something else, and its
   // other working trees are the same.
   std::string repository{};
   std::optional<RepositoryIdentity> identity{};

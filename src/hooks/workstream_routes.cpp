@@ -326,7 +326,7 @@ class Routes {
     return services_.store.read([&](db::Connection& db) {
       auto found = workstreams::everywhere(db, {.owner = who.owner}, query.limit);
       std::erase_if(found, [&](const workstreams::Placed& each) {
-        return access::denial(db, who.reader.viewer, each.ids.project, Access::read).has_value();
+        return access::denial(db, who.reader.viewer, each.project_id, Access::read).has_value();
       });
       return found;
     });

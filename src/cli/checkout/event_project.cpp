@@ -170,7 +170,7 @@ EventProject find_event_project(const fs::path& directory,
     if (found.project) found.project_src = "repo-root";
   }
   // In a container it may lie at another path than the server is told.
-  if (repository && !found.project && !found.identity && mounted_at(directory, env) == directory)
+  if (repository && !found.project && mounted_at(directory, env) == directory)
     found.repository = main_tree(*repository);
   found.server_may_remap = found.identity || found.project_src != "marker";
   return found;

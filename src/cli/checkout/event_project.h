@@ -22,7 +22,7 @@ struct EventProject {
   std::optional<std::string> identity;
   std::optional<std::string> identity_src;
   std::optional<std::string> identity_style;
-  std::optional<std::string> repository;  // the main working tree of one without a remote
+  std::optional<std::string> repository;  // its main working tree
   std::optional<std::string> aliases;  // JSON, or "invalid": the server then refuses the event
   bool server_may_remap = true;
 

@@ -282,16 +282,6 @@ hooks::CheckoutRequest checkout_request(const fs::path& directory, const Process
   return {.place = project_query(directory, place).substr(1), .repo_fingerprint = repository, .worktree_fingerprint = tree};
 }
 
-std::vector<workstreams::Placed> workstreams_here(ServerClient& server, const Invocation& invocation) {
-  auto found = server.get_json<std::vector<workstreams::Placed>>("/workstream/recent", {{"limit", "100"}});
-  std::erase_if(found, [&](const workstreams::Placed& each) {
-    std::error_code unknown;
-    return !fs::is_directory(each.cwd, unknown) ||
-           checkout_request(each.cwd, invocation.env).worktree_fingerprint != each.worktree_fingerprint;
-  });
-  return found;
-}
-
 std::string lease_owner(const ProcessEnv& env) {
   char name[256] = {};
   if (::gethostname(name, sizeof name - 1) != 0 || !name[0]) return env.text("HOSTNAME").value_or("localhost");

@@ -28,10 +28,6 @@ hooks::CheckoutRequest checkout_request(const std::filesystem::path& directory, 
                                         const std::optional<std::string>& workspace = {},
                                         const std::optional<std::string>& project = {});
 
-// The workstreams of all checkouts on this machine, the latest first. Those of other machines are elsewhere, though
-// their paths may exist here too.
-std::vector<workstreams::Placed> workstreams_here(ServerClient& server, const Invocation& invocation);
-
 // "machine:1234"
 std::string lease_owner(const ProcessEnv& env);
 

@@ -794,6 +794,7 @@ cli-help-root-run-about = Iniciar um agente em um workstream: o próximo agente 
 cli-help-root-run-brief = Inicia um agente que sabe o que outros fizeram
 cli-help-root-run-workspace-help = Workspace que contém o workstream gerenciado. O padrão é o `workspace` do marcador `.orvane.toml` mais próximo, senão `default`
 cli-help-root-run-project-help = Outro projeto. O padrão é o projeto do repositório atual
+cli-help-root-run-project-id-help = Seleciona um projeto existente pelo ID e o guarda para este checkout. Requer um servidor que aceite a seleção gerenciada pelo ID do projeto
 cli-help-root-run-workstream-help = Selecionar um workstream existente pelo nome em vez do atual
 cli-help-root-run-new-help = Criar e selecionar um novo workstream com este nome
 cli-help-root-run-or-new-help = Com `--workstream NOME`: criar NOME como `--new NOME` faria quando ainda não existe, em vez de falhar. Um NOME existente continua como de costume
@@ -818,6 +819,7 @@ cli-help-root-workstreams-about = Listar os workstreams gerenciados recentes que
 cli-help-root-workstreams-brief = Lista os workstreams deste checkout
 cli-help-root-workstreams-workspace-help = Workspace que contém os workstreams gerenciados. O padrão é o `workspace` do marcador `.orvane.toml` mais próximo, senão `default`
 cli-help-root-workstreams-project-help = Outro projeto. O padrão é o projeto do repositório atual
+cli-help-root-workstreams-project-id-help = Seleciona um projeto existente pelo ID, em vez de um nome ou da escolha guardada
 cli-help-root-workstreams-limit-help = Máximo de workstreams, o atual primeiro e depois os de atividade mais recente
 cli-help-root-workstreams-json-help = Emitir JSON em vez de linhas legíveis
 
@@ -846,10 +848,10 @@ cli-help-root-continue-fresh-help = Começar uma nova sessão do agente em vez d
 
 cli-help-root-resume-about = Escolher interativamente um workstream gerenciado do checkout atual e iniciar o agente
 cli-help-root-resume-brief = Escolhe um workstream deste checkout e continua
-cli-help-root-resume-workspace-help = Mostrar só workstreams deste workspace
-cli-help-root-resume-all-help = Listar os workstreams de todos os checkouts desta máquina em vez de só o atual
+cli-help-root-resume-workspace-help = Exigir que o checkout atual pertença a este workspace; com `--all`, considerar só os checkouts que pertencem a ele
+cli-help-root-resume-all-help = Listar os workstreams de todos os checkouts ligados nesta máquina em vez de só o atual
 cli-help-root-resume-limit-help = Máximo de workstreams correspondentes a mostrar (o padrão é todos)
-cli-help-root-resume-search-help = Só workstreams cujos nomes contêm este texto, sem distinguir maiúsculas
+cli-help-root-resume-search-help = Busca inicial por nome de workstream, sem distinguir maiúsculas; digite para editá-la
 cli-help-root-resume-yolo-help = Desativar as perguntas de permissão com a opção perigosa equivalente do agente. Repassado a `run`
 cli-help-root-resume-fresh-help = Começar uma nova sessão do agente em vez de retomar a ligada. Repassado a `run`
 
