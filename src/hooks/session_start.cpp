@@ -458,7 +458,11 @@ std::optional<managed_runs::Run> SessionStart::join_run(const ContextQuery& quer
       return managed_runs::join(db, *id, {.owner = owner}, parse_agent_kind(query.agent), query.session_id, now_micros());
     });
   } catch (const std::exception& error) {
-    log_hooks.warn("could not join a managed run", {{"error", describe(error)}});
+    const auto* refusal = dynamic_cast<const StoreError*>(&error);
+    if (refusal && refusal->kind() == StoreError::Kind::workstream_busy)
+      log_hooks.info("a session works beside its checkout's workstream", {{"reason", refusal->what()}});
+    else
+      log_hooks.warn("could not join a managed run", {{"error", describe(error)}});
     return std::nullopt;
   }
 }
