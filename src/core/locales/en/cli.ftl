@@ -1183,6 +1183,7 @@ cli-workstream-search-annotation = import note
 cli-workstream-search-message = message
 cli-workstream-search-nothing = No matching managed-workstream events.
 cli-run-needs-agent = --executable requires an explicit harness; try `orvane run --executable <path> codex`
+cli-run-no-programs = checkout-local sessions were found, but their harness executables are not available in the host PATH: { $names }
 cli-run-no-agent = no session of an agent was found for this directory; start one explicitly, with `orvane run claude` for example
 cli-run-connecting = orvane: first managed launch of { $harness } here — wiring its orvane hooks + MCP so capture and recall work (disable with --no-autowire or ORVANE_RUN_AUTOWIRE=false).
 cli-run-local-hooks = orvane: project-scoped orvane hooks found at { $path }; not wiring the user-level { $agent } settings on top of them.

@@ -1187,6 +1187,7 @@ cli-workstream-search-annotation = nota da importação
 cli-workstream-search-message = mensagem
 cli-workstream-search-nothing = Nenhum evento correspondente neste workstream gerenciado.
 cli-run-needs-agent = --executable exige um agente explícito; tente `orvane run --executable <caminho> codex`
+cli-run-no-programs = há sessões deste checkout, mas os executáveis dos seus agentes não estão no PATH do host: { $names }
 cli-run-no-agent = nenhuma sessão de um agente foi encontrada para este diretório; inicie um explicitamente, por exemplo com `orvane run claude`
 cli-run-connecting = orvane: primeira execução gerenciada de { $harness } aqui — conectando os hooks e o MCP do orvane para que a captura e a memória funcionem (desative com --no-autowire ou ORVANE_RUN_AUTOWIRE=false).
 cli-run-local-hooks = orvane: há hooks do orvane deste projeto em { $path }; as configurações de usuário do { $agent } não recebem outros por cima.
