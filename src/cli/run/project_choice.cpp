@@ -70,14 +70,16 @@ bool ProjectChoice::needs_choice(const std::exception& error) const {
 
 void ProjectChoice::choose(bool may_ask) {
   const Localizer& localizer = invocation_.localizer;
-  hooks::NamedProject name{named_.workspace.value_or(""), named_.project.value_or("")};
+  hooks::NamedProject name;
   if (remembered_) {
     const hooks::ProjectAnswer own = own_project();
     if (!own.project_id) return forget();  // it begins now
     name = {own.workspace, own.project};
-  } else if (!named_.workspace) {
-    for (const auto& [key, value] : form_decode(request_.place))
+  } else {
+    for (const auto& [key, value] : form_decode(request_.place)) {
       if (key == "workspace") name.workspace = value;
+      if (key == "project") name.project = value;
+    }
     name.workspace = project_names::possible(name.workspace, project_names::default_workspace);
   }
   const auto found = in_context([&] { return localizer.text("cli-run-projects-listing"); }, [&] {
