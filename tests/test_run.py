@@ -243,6 +243,26 @@ class RunTest(harness.TestCase):
         self.assertIn('project = "api"', (api / ".orvane.toml").read_text())
         self.assertIn("orvane:start", (api / "CLAUDE.md").read_text())
 
+    def start_run(self, place="cwd=/srv/shop", agent="claude-code", **more):
+        """As the launcher does. Returns the status and the answer."""
+        start = {"place": place, "repo_fingerprint": "r", "worktree_fingerprint": "t", "cwd": "/srv/shop", "agent": agent,
+                 "lease_owner": "laptop:1", **more}
+        status, _, answer = self.server.request("POST", "/workstream/runs", start)
+        return status, answer
+
+    def test_a_person_chooses_among_projects_of_one_name(self):
+        for host in "acme", "beta":
+            self.server.request("POST", f"/hook?event=user-prompt&agent=codex&session_id={host}&cwd=/srv/{host}"
+                                f"&identity=github.com/{host}/api&identity_src=git_remote&identity_style=host_path", {"prompt": "Hello."})
+        status, answer = self.start_run("cwd=/srv/shop&project=api")
+        self.assertEqual((status, answer["code"]), (400, "ambiguous_project"))
+        _, _, found = self.server.request("POST", "/workstream/project-candidates", {"workspace": "default", "project": "api"})
+        self.assertEqual([each["project"] for each in found["candidates"]], ["acme", "beta"])
+        status, answer = self.start_run(project_id=found["candidates"][1]["project_id"])
+        self.assertEqual((status, answer["resolved_project"]), (200, found["candidates"][1]))
+        self.assertEqual(self.start_run(project_id=str(uuid.uuid4()))[0], 404)
+        self.assertNotIn("resolved_project", self.start_run()[1])  # else the server would be necessary from then on
+
     def test_people_in_containers_keep_their_work_apart(self):
         """Their checkouts have the same path."""
         self.server = self.start_server(data="team", ORVANE_AUTH_TOKEN="root-token", ORVANE_AUTH__TOKEN_PEPPER="pepper")

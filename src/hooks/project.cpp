@@ -56,14 +56,25 @@ projects::Checkout checkout_at(const Place& place, const std::string& name) {
           .names_project = place.is_marked};
 }
 
-std::optional<Project> find_named(db::Connection& db, const Uuid& workspace,
+std::optional<Project> find_named(db::Connection& db, const Uuid& workspace, const Place& place,
                                   const std::string& name) {
   if (auto exact = projects::find_exactly(db, workspace, name)) return exact;
   try {
     return projects::find(db, workspace, name);
   } catch (const projects::AmbiguousName&) {
+    if (place.can_ask && !place.is_marked) throw;
     return std::nullopt;  // several repositories are called so for short, and none of them is meant
   }
+}
+
+Project chosen(db::Connection& db, const Place& place, const Viewer& viewer, Access access) {
+  const auto known = projects::get(db, *place.id);
+  const bool is_anywhere = known && text::is_blank(place.workspace);
+  const ResolvedScope found =
+      scope::by_id(db, is_anywhere ? known->workspace_name : workspace_for(place), *place.id, viewer, access);
+  if (project_names::is_reserved(found.project))
+    throw StoreError(StoreError::Kind::forbidden, "nothing is captured into a reserved project");
+  return *known;
 }
 
 // "acme/backend" and "umbrella/backend" stand side by side here. A folder that is gone was moved; and those
@@ -96,7 +107,7 @@ std::optional<Project> find_by_folder(db::Connection& db, const Uuid& workspace,
 std::optional<Project> find_at(db::Connection& db, const Uuid& workspace, const Place& place,
                                const std::string& name, const Viewer& viewer, const Ground& ground) {
   if (is_known_by_repository(place)) return projects::find(db, workspace, checkout_at(place, name), viewer);
-  return is_named(place) ? find_named(db, workspace, name)
+  return is_named(place) ? find_named(db, workspace, place, name)
                          : find_by_folder(db, workspace, place, name, ground);
 }
 
@@ -132,6 +143,7 @@ bool may(db::Connection& db, const Viewer& viewer, const Project& project, Acces
 
 std::optional<Project> find_project(db::Connection& db, const Place& place, const Viewer& viewer,
                                     const Ground& ground) {
+  if (place.id) return chosen(db, place, viewer, Access::read);
   const auto workspace = workspaces::find(db, workspace_for(place));
   const std::string name = name_for(place);
   if (project_names::is_reserved(name)) return std::nullopt;
@@ -148,6 +160,7 @@ std::optional<Project> find_project(db::Connection& db, const Place& place, cons
 
 Scope find_or_make_project(db::Connection& db, const Place& place, const Viewer& viewer,
                            const Ground& ground) {
+  if (place.id) return chosen(db, place, viewer, Access::write).scope;
   const std::string name = name_for(place);
   if (project_names::is_reserved(name))
     throw StoreError(StoreError::Kind::forbidden, "nothing is captured into a reserved project");

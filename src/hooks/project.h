@@ -15,6 +15,10 @@ namespace orvane::hooks {
 
 // What a request says of it. Directories may be those of another machine: they are texts here.
 struct Place {
+  // Chosen by somebody. Then only the workspace counts beside it, where there is one.
+  std::optional<Uuid> id{};
+  // Somebody waits who can say which of several projects of one name is meant. Hooks can't ask.
+  bool can_ask = false;
   std::string directory{};
   std::string workspace{};
   std::string project{};
@@ -38,7 +42,8 @@ struct Ground {
   std::optional<std::string> home{};
 };
 
-// Throws a ScopeError when the project is there and the viewer may not read it.
+// Throws a ScopeError when the project is there and the viewer may not read it, or a chosen one isn't there. For those
+// who can be asked, also projects::AmbiguousName.
 std::optional<projects::Project> find_project(db::Connection& db, const Place& place,
                                               const Viewer& viewer, const Ground& ground);
 // The viewer may not be allowed to write it.

@@ -42,16 +42,9 @@ struct Candidate {
 
 std::vector<Candidate> candidates(db::Connection& db, const Uuid& workspace,
                                   std::string_view name) {
-  // Each alternative stands whole, so that each finds its index.
-  static const std::string sql = fmt::format(
-      "{} WHERE (p.workspace_id = ?1 AND p.name = ?2)"
-      " OR (p.workspace_id = ?1 AND p.canonical_name = ?2 AND p.canonical_name <> '')"
-      " OR (p.workspace_id = ?1 AND p.legacy_name = ?2 AND p.legacy_name <> '')"
-      " ORDER BY p.name = ?2 DESC, p.id LIMIT ?3",
-      select);
   std::vector<Candidate> found;
-  for (const db::Row& row : db.query(sql, workspace, name, most_candidates)) {
-    Candidate each{.project = from_row(row)};
+  for (Project& project : called(db, workspace, name, most_candidates)) {
+    Candidate each{.project = std::move(project)};
     each.has_canonical_name =
         each.project.identity && each.project.identity->canonical_name() == name;
     found.push_back(std::move(each));
@@ -206,6 +199,19 @@ std::string free_canonical_name(db::Connection& db, const Uuid& workspace,
 }  // namespace
 
 // --- By name -------------------------------------------------------------------------------------
+
+std::vector<Project> called(db::Connection& db, const Uuid& workspace, std::string_view name, std::uint64_t limit) {
+  // Each alternative stands whole, so that each finds its index.
+  static const std::string sql = fmt::format(
+      "{} WHERE (p.workspace_id = ?1 AND p.name = ?2)"
+      " OR (p.workspace_id = ?1 AND p.canonical_name = ?2 AND p.canonical_name <> '')"
+      " OR (p.workspace_id = ?1 AND p.legacy_name = ?2 AND p.legacy_name <> '')"
+      " ORDER BY p.name = ?2 DESC, p.id LIMIT ?3",
+      select);
+  std::vector<Project> found;
+  for (const db::Row& row : db.query(sql, workspace, name, limit)) found.push_back(from_row(row));
+  return found;
+}
 
 std::optional<Project> find_exactly(db::Connection& db, const Uuid& workspace,
                                     std::string_view name) {

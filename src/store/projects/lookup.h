@@ -24,6 +24,8 @@ class AmbiguousName : public StoreError {
 
 // Its id is a name as well, one that no other project has.
 std::optional<Project> find(db::Connection& db, const Uuid& workspace, std::string_view name);
+// All that answer to the name, first the one that is called so.
+std::vector<Project> called(db::Connection& db, const Uuid& workspace, std::string_view name, std::uint64_t limit);
 // By its own name alone.
 std::optional<Project> find_exactly(db::Connection& db, const Uuid& workspace,
                                     std::string_view name);

@@ -106,6 +106,16 @@ const record::Table& Session::table() {
   return table;
 }
 
+const record::Table& Project::table() {
+  static const auto table = record::Table::of<Project>("ManagedProjectScope", {
+      record::required<&Project::workspace_id>("workspace_id"),
+      record::required<&Project::project_id>("project_id"),
+      record::required<&Project::workspace>("workspace"),
+      record::required<&Project::project>("project"),
+  });
+  return table;
+}
+
 const record::Table& Started::table() {
   static const auto table = record::Table::of<Started>("PrepareManagedRunResponse", {
       record::required<&Started::run_id>("run_id"),
@@ -115,6 +125,8 @@ const record::Table& Started::table() {
       record::optional<&Started::native_session_id>("native_session_id").left_out(),
       record::optional<&Started::source_cursor>("source_cursor").left_out(),
       record::optional<&Started::previous_native_session>("previous_native_session").left_out(),
+      record::defaulted<&Started::may_adopt_existing_session>("may_adopt_existing_session"),
+      record::optional<&Started::resolved_project>("resolved_project").left_out(),
   });
   return table;
 }
@@ -139,14 +151,18 @@ Started start(db::Connection& db, const Start& start, Micros now) {
       rows.next() && parse_agent_kind(rows.row().get<std::string_view>(0)) != started.resolved_agent)
     started.previous_native_session = {parse_agent_kind(rows.row().get<std::string_view>(0)),
                                        rows.row().get<std::string>(1)};
+  started.may_adopt_existing_session = !db.value<bool>(
+      "SELECT EXISTS (SELECT 1 FROM workstream_native_sessions WHERE workstream_id = ?1)"
+      " OR EXISTS (SELECT 1 FROM workstream_events WHERE workstream_id = ?1 AND kind NOT IN ('checkpoint', 'annotation'))",
+      workstream.id);
   const auto& previous = started.previous_native_session;
   db.run("INSERT INTO managed_runs (id, workstream_id, agent_kind, lease_owner, native_session_id, state, sync_through,"
-         " lease_expires_at, started_at, owner_user, previous_agent_kind, previous_native_session_id)"
-         " VALUES (?1, ?2, ?3, ?4, ?5, 'active', ?6, ?7, ?8, ?9, ?10, ?11)",
+         " lease_expires_at, started_at, owner_user, previous_agent_kind, previous_native_session_id,"
+         " scope_by_id) VALUES (?1, ?2, ?3, ?4, ?5, 'active', ?6, ?7, ?8, ?9, ?10, ?11, ?12)",
          started.run_id, workstream.id, record::name(started.resolved_agent), start.lease_owner,
          started.native_session_id, workstreams::last_sequence(db, workstream.id), now + lease, now,
          start.checkout.owner, previous ? std::optional(record::name(previous->agent)) : std::nullopt,
-         previous ? std::optional(previous->native_session_id) : std::nullopt);
+         previous ? std::optional(previous->native_session_id) : std::nullopt, start.keeps_project);
   db.run("UPDATE workstreams SET selected_at = ?2, updated_at = ?2, cwd = ?3 WHERE id = ?1", workstream.id, now,
          start.directory);
   return started;

@@ -34,11 +34,23 @@ struct Start {
   std::optional<std::string> new_workstream{};
   bool takes_over = false;    // from a launcher that is gone
   bool begins_afresh = false;  // without the agent's last session
+  // Its user has chosen the project: what the agent does belongs there, whatever its directory says.
+  bool keeps_project = false;
 };
 
 struct Session {
   AgentKind agent;
   std::string native_session_id;
+
+  static const record::Table& table();
+};
+
+// As people see it.
+struct Project {
+  Uuid workspace_id;
+  Uuid project_id;
+  std::string workspace;
+  std::string project;
 
   static const record::Table& table();
 };
@@ -51,6 +63,9 @@ struct Started {
   std::optional<std::string> native_session_id{};     // to go on with
   std::optional<std::string> source_cursor{};         // how far that has been read
   std::optional<Session> previous_native_session{};  // of another agent, if that worked last
+  bool may_adopt_existing_session = false;           // nobody has worked there yet
+  // Only where it was chosen by its id. Launchers remember that, and it makes the server necessary for them.
+  std::optional<Project> resolved_project{};
 
   static const record::Table& table();
 };
