@@ -148,7 +148,7 @@ Viewer AuthState::viewer_of(const Caller& caller) {
 }
 
 std::optional<std::string_view> AuthState::refuses_as_operator(const Caller& caller) {
-  if (caller.is_confined) return "admin operation is not for an agent in a sandbox";
+  if (caller.is_confined) return "an agent in a sandbox can not manage the server";
   if (caller.level == AuthLevel::root || !distinguishes_operators()) return std::nullopt;
   return caller.level == AuthLevel::user
              ? "admin operation is root-only in multi-user mode"

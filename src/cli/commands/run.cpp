@@ -2,15 +2,20 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <span>
 
+#include "base/error.h"
 #include "base/files.h"
+#include "base/foreground_program.h"
 #include "base/text.h"
 #include "cli/agents/presence.h"
 #include "cli/checkout/checkout.h"
+#include "cli/jail/jail.h"
 #include "cli/line/invocation.h"
-#include "cli/run/jail.h"
+#include "cli/run/connect.h"
 #include "cli/run/menu.h"
 #include "cli/run/questions.h"
+#include "cli/run/workstream.h"
 #include "cli/server/command_scope.h"
 
 namespace orvane::cli {
@@ -44,26 +49,37 @@ struct RunArgs {
 
 // --- The agent's environment ---------------------------------------------------------------------
 
-void set_variable(std::string_view entry, const Localizer& localizer) {
+// Returns the variable's name.
+std::string set_variable(std::string_view entry, const Localizer& localizer) {
   const std::size_t end = entry.find('=');
   if (end == entry.npos || end == 0) throw std::runtime_error(localizer.text("cli-run-invalid-variable"));
-  ::setenv(std::string(entry.substr(0, end)).c_str(), std::string(entry.substr(end + 1)).c_str(), 1);
+  std::string name(entry.substr(0, end));
+  if (name.find_first_of(" \t\n\v\f\r") != name.npos) throw std::runtime_error(localizer.text("cli-run-invalid-variable"));
+  ::setenv(name.c_str(), std::string(entry.substr(end + 1)).c_str(), 1);
+  return name;
 }
 
-// The last one that names a variable counts. It is ours too: where the agent keeps its sessions depends on it.
-void prepare_environment(const RunArgs& args, const Invocation& invocation) {
+// The last one that names a variable counts. It is ours too: where the agent keeps its sessions depends on it. Returns the
+// names of the variables.
+std::vector<std::string> prepare_environment(const RunArgs& args, const Invocation& invocation) {
   const Localizer& localizer = invocation.localizer;
+  std::vector<std::string> names;
   if (args.profile) {
     const auto& profiles = invocation.config.run.profiles;
     const auto profile = profiles.find(*args.profile);
     if (profile == profiles.end())
       throw std::runtime_error(localizer.text("cli-run-unknown-profile", {{"name", *args.profile}}));
-    for (const auto& [name, value] : profile->second.env) ::setenv(name.c_str(), value.c_str(), 1);
+    for (const auto& [name, value] : profile->second.env) {
+      ::setenv(name.c_str(), value.c_str(), 1);
+      names.push_back(name);
+    }
   }
   if (args.env_file)
     for (const std::string& text = files::read(*args.env_file); const std::string_view line : text::split(text, '\n'))
-      if (const auto entry = text::trim(line); !entry.empty() && !entry.starts_with('#')) set_variable(entry, localizer);
-  for (const std::string& entry : args.env) set_variable(entry, localizer);
+      if (const auto entry = text::trim(line); !entry.empty() && !entry.starts_with('#'))
+        names.push_back(set_variable(entry, localizer));
+  for (const std::string& entry : args.env) names.push_back(set_variable(entry, localizer));
+  return names;
 }
 
 // -------------------------------------------------------------------------------------------------
@@ -113,18 +129,125 @@ Launch launch_of(const RunArgs& args, const Invocation& invocation) {
   return launch;
 }
 
+// --- The sandbox ---------------------------------------------------------------------------------
+
+struct JailWish {
+  std::optional<std::string> toggles;  // nothing: nobody has asked for it
+  bool is_refused = false;
+};
+
+JailWish take_jail_wish(const RunArgs& args, Arguments& arguments, const Localizer& localizer) {
+  JailWish wish{args.jail, args.no_jail};
+  wish.is_refused |= take_option(arguments, "--no-jail");
+  constexpr std::string_view name = "--jail";
+  std::erase_if(arguments, [&, is_ours = true](const std::string& word) mutable {
+    is_ours &= word != "--";
+    if (!is_ours || (word != name && !word.starts_with("--jail="))) return false;
+    wish.toggles = word.substr(std::min(word.size(), name.size() + 1));
+    return true;
+  });
+  if (wish.toggles && wish.is_refused) throw std::runtime_error(localizer.text("cli-jail-wanted-and-refused"));
+  return wish;
+}
+
+// What we were given, for the run in the sandbox. Left out is what refers to files that are not there, and what nobody shall
+// read on a command line: that comes along in the environment.
+Arguments words_for_jail(const RunArgs& args, const Config& config) {
+  constexpr std::string_view with_value[] = {"--env", "--env-file", "--profile", "--data-dir", "--config", "--language"};
+  constexpr std::string_view alone[] = {"--no-autowire", "--no-exit-prompt", "--require-server"};
+  const auto is_among = [](std::span<const std::string_view> names, std::string_view word) {
+    return std::ranges::count(names, word.substr(0, word.find('='))) > 0;
+  };
+  Arguments words = {"run", "--language", std::string(record::name(config.language)), "--no-autowire"};
+  if (args.no_exit_prompt || !config.run.exit_prompt) words.emplace_back("--no-exit-prompt");
+  if (args.require_server || config.run.require_server) words.emplace_back("--require-server");
+  const Arguments given = program_words();
+  const auto end = given.end() - static_cast<std::ptrdiff_t>(args.native_args.size());
+  bool is_named = false;  // the command
+  for (auto word = given.begin(); word != end; ++word) {
+    if (is_among(with_value, *word)) word += word->find('=') == word->npos ? 1 : 0;
+    else if (!is_named && *word == "run") is_named = true;
+    else if (!is_among(alone, *word)) words.push_back(*word);
+  }
+  words.insert(words.end(), end, given.end());
+  return words;
+}
+
+jail::Inmate inmate_of(const RunArgs& args, const Launch& launch, std::vector<std::string> variables,
+                       const Invocation& invocation) {
+  jail::Inmate inmate{.directory = launch.directory,
+                      .checkout = checkout_request(launch.directory, invocation.env).worktree_fingerprint,
+                      .server = agents_server(invocation, launch.directory),
+                      .words = words_for_jail(args, invocation.config),
+                      .variables = std::move(variables),
+                      .has_secret_options = !args.env.empty()};
+  if (launch.harness) inmate.agent = launch.harness->agent;
+  for (const fs::path& folder : args.jail_map) inmate.folders.push_back({folder});
+  for (const fs::path& folder : args.jail_rw_map) inmate.folders.push_back({folder, true});
+  const auto repeat = [&](std::string_view option, const std::optional<std::string>& value) {
+    if (value) inmate.options.insert(inmate.options.end(), {std::string(option), *value});
+  };
+  if (launch.trusts) inmate.options.emplace_back("--yolo");
+  if (args.no_autowire) inmate.options.emplace_back("--no-autowire");
+  repeat("--workspace", args.workspace);
+  repeat("--project", args.project);
+  repeat("--profile", args.profile);
+  repeat("--env-file", args.env_file);
+  if (args.harness) inmate.agent_words.push_back(*args.harness);
+  return inmate;
+}
+
+// Asks before an agent starts that asks for nothing. Returns the status of what has run in the sandbox, or nothing where the
+// agent shall start without one.
+std::optional<int> run_in_jail(const RunArgs& args, const Launch& launch, const JailWish& wish,
+                               std::vector<std::string> variables, const Invocation& invocation) {
+  const bool asks = launch.trusts && can_ask() && (!launch.harness || opens_session(*launch.harness, launch.arguments));
+  const bool may_offer = asks && !wish.is_refused && jail::find_boxkeep(invocation.env);
+  const bool has_folders = !args.jail_map.empty() || !args.jail_rw_map.empty();
+  const auto refuse_folders = [&] {
+    if (has_folders) throw std::runtime_error(invocation.localizer.text("cli-jail-folders-need-it"));
+  };
+  if (!wish.toggles && !may_offer) {
+    refuse_folders();
+    if (asks) agree_to_trust(false, invocation);
+    return std::nullopt;
+  }
+
+  const jail::Inmate inmate = inmate_of(args, launch, std::move(variables), invocation);
+  std::optional<jail::Jail> jail;
+  try {
+    jail.emplace(inmate, invocation);
+  } catch (const std::exception& error) {
+    if (wish.toggles || has_folders) throw;
+    invocation.note("cli-jail-not-offered", {{"reason", describe(error)}});
+  }
+  const bool is_accepted = asks && agree_to_trust(!wish.toggles && jail, invocation);
+  if (!wish.toggles && !is_accepted) {
+    refuse_folders();
+    return std::nullopt;
+  }
+  // What an agent gets at its first launch lies in our data directory, too.
+  if (launch.connects && launch.harness) connect_at_first_launch(*launch.harness, invocation);
+  return wish.toggles ? jail->run(*wish.toggles) : jail->ask_and_run();
+}
+
+// -------------------------------------------------------------------------------------------------
+
 int run(const RunArgs& args, Invocation& invocation) {
-  prepare_environment(args, invocation);
+  std::vector<std::string> variables = prepare_environment(args, invocation);
   const ProcessEnv env = ProcessEnv::capture();
   const Invocation here{env, invocation.globals, invocation.localizer, invocation.config};
   Launch launch = launch_of(args, here);
-  const bool refuses_jail = take_option(launch.arguments, "--no-jail") || args.no_jail;
-  std::optional<std::string> jail = args.jail;
-  if (!is_jailed(env)) {
-    if (launch.trusts && can_ask() && agree_to_trust(!jail && !refuses_jail && has_jail(env), here)) jail = "";
-    if (jail) return run_in_jail({*jail, args.jail_map, args.jail_rw_map}, launch.harness, launch.directory, here);
-  }
+  const JailWish wish = take_jail_wish(args, launch.arguments, here.localizer);
   const bool is_quiet = take_option(launch.arguments, "--no-exit-prompt") || args.no_exit_prompt || args.executable;
+  if (!jail::is_inside(env)) {
+    if (const auto status = run_in_jail(args, launch, wish, std::move(variables), here)) return *status;
+    return launch_and_ask(std::move(launch), !is_quiet, here);
+  }
+  const struct AtEnd {
+    const Invocation& invocation;
+    ~AtEnd() { jail::tell_next_run(invocation); }
+  } at_end{here};
   return launch_and_ask(std::move(launch), !is_quiet, here);
 }
 
@@ -142,8 +265,8 @@ Command run_command() {
                                   flag<&RunArgs::yolo>("yolo"),
                                   option<&RunArgs::jail>("jail").value("TOGGLES").optional_value(),
                                   flag<&RunArgs::no_jail>("no_jail").excludes({"jail"}),
-                                  option<&RunArgs::jail_map>("jail_map").value("DIR").only_with("jail"),
-                                  option<&RunArgs::jail_rw_map>("jail_rw_map").value("DIR").only_with("jail"),
+                                  option<&RunArgs::jail_map>("jail_map").value("DIR"),
+                                  option<&RunArgs::jail_rw_map>("jail_rw_map").value("DIR"),
                                   flag<&RunArgs::fresh>("fresh"),
                                   flag<&RunArgs::force_unlock>("force_unlock"),
                                   flag<&RunArgs::no_autowire>("no_autowire"),

@@ -7,7 +7,7 @@
 #include "base/terminal.h"
 #include "base/text.h"
 #include "cli/agents/presence.h"
-#include "cli/run/jail.h"
+#include "cli/jail/jail.h"
 #include "cli/run/questions.h"
 
 namespace orvane::cli {
@@ -62,7 +62,7 @@ int go_and_launch(Launch launch, const Invocation& invocation) {
   ::setenv("PWD", launch.directory.c_str(), 1);
   const ProcessEnv env = ProcessEnv::capture();
   launch.connects = invocation.config.run_autowire;
-  if (launch.trusts && can_ask() && !is_jailed(env)) agree_to_trust(false, invocation);
+  if (launch.trusts && can_ask() && !jail::is_inside(env)) agree_to_trust(false, invocation);
   return launch_and_ask(std::move(launch), true,
                         {env, invocation.globals, invocation.localizer, invocation.config});
 }
