@@ -1,6 +1,7 @@
 """`orvane run`: whichever agent comes next, it knows where the last one has stopped."""
 
 import contextlib
+import http.server
 import json
 import os
 import pathlib
@@ -9,6 +10,8 @@ import signal
 import sqlite3
 import subprocess
 import sys
+import threading
+import time
 import unittest
 import uuid
 
@@ -66,8 +69,8 @@ class RunTest(harness.TestCase):
         self.server = self.start_server()
 
     def environment(self, **variables):
-        environment = harness.environment(self.directory, ORVANE_DATA_DIR=self.server.data_dir, ORVANE_SERVER_URL=self.server.url,
-                                          **{"ORVANE_RUN_AUTOWIRE": "false", **variables})
+        environment = harness.environment(self.directory, ORVANE_DATA_DIR=self.server.data_dir,
+                                          **{"ORVANE_SERVER_URL": self.server.url, "ORVANE_RUN_AUTOWIRE": "false", **variables})
         environment["PATH"] = os.path.join(self.directory, "bin") + ":" + environment["PATH"]
         return environment
 
@@ -134,7 +137,56 @@ class RunTest(harness.TestCase):
         self.orvane("rename-workstream", "--from", "second", "--to", "cache")
         self.assertIn("already taken", self.orvane("rename-workstream", "--from", "cache", "--to", "default", status=1).stderr)
         self.claude("Go on.", options=["--workstream", "cache"])
-        self.assertEqual(self.workstreams()[0]["name"], "cache")
+        named = ["run", "--workstream", "docs", "--or-new", "claude", "-p", "Go on."]
+        self.assertIn("created workstream docs", self.orvane(*named, status=3).stderr)
+        self.assertIn("selected existing workstream docs", self.orvane(*named, status=3).stderr)
+        self.assertEqual(self.workstreams()[0]["name"], "docs")
+
+    def test_a_workstream_is_free_when_its_launcher_is_gone(self):
+        self.claude("First.")
+        with sqlite3.connect(os.path.join(self.server.data_dir, "db", "memory.sqlite")) as db:
+            db.execute("UPDATE managed_runs SET state = 'active', lease_owner = 'elsewhere:7', lease_expires_at = ?",
+                       (int((time.time() + 7) * 1e6),))
+        self.talk(self.shop, ["run", "claude"], (b"waiting briefly", b""), (b"held by elsewhere:7 until", b""),
+                  (b"Select [q]:", b"q\n"))
+
+    def test_an_interrupt_frees_the_workstream(self):
+        subprocess.run(["claude", "-p", "Before."], cwd=self.shop, env=self.environment(), check=False, capture_output=True)
+        self.talk(self.shop, ["run", "claude"], (b"Select [1]:", b"\x03"), (b"interrupted before the agent started", b""),
+                  status=-signal.SIGINT)
+        self.assertEqual(self.orvane("run", "claude", "-p", "Now.", status=3).stderr, "")
+
+    def test_what_answers_in_the_servers_place_is_told(self):
+        """None of it may take the work, but a proxy whose server is away doesn't keep anybody from it."""
+        answers = {}
+
+        class Stranger(http.server.BaseHTTPRequestHandler):
+            def do_GET(self):
+                self.rfile.read(int(self.headers.get("content-length") or 0))
+                status, body = answers["health" if self.path == "/healthz" else "other"]
+                self.send_response(status)
+                self.send_header("content-type", "application/json")
+                self.send_header("content-length", str(len(body)))
+                self.end_headers()
+                self.wfile.write(body)
+
+            do_POST = do_GET
+
+            def log_message(self, *_):
+                pass
+
+        with http.server.ThreadingHTTPServer(("127.0.0.1", 0), Stranger) as stranger:
+            threading.Thread(target=stranger.serve_forever, daemon=True).start()
+            self.addCleanup(stranger.shutdown)
+            url = f"http://127.0.0.1:{stranger.server_port}"
+            healthy = (200, b'{"status":"ok"}')
+            for health, other, told in (((404, b"{}"), (404, b'{"error":"no route"}'), "Another service may be using this address"),
+                                        (healthy, (404, b"<html>"), "the proxy forwards this route"),
+                                        (healthy, (200, b"<html>"), "could not read the managed-workstream response")):
+                answers.update(health=health, other=other)
+                self.assertIn(told, self.orvane("run", "claude", "-p", "No.", status=1, ORVANE_SERVER_URL=url).stderr)
+            answers.update(health=(502, b"<html>"), other=(502, b"<html>"))
+            self.assertIn("starts all the same", self.orvane("run", "claude", "-p", "Go on.", status=3, ORVANE_SERVER_URL=url).stderr)
 
     def test_what_opens_no_session_opens_no_run(self):
         self.assertEqual(self.orvane("run", "claude", "--version").stdout, "1.2.3\n")
@@ -262,6 +314,28 @@ class RunTest(harness.TestCase):
         self.assertEqual((status, answer["resolved_project"]), (200, found["candidates"][1]))
         self.assertEqual(self.start_run(project_id=str(uuid.uuid4()))[0], 404)
         self.assertNotIn("resolved_project", self.start_run()[1])  # else the server would be necessary from then on
+
+    def run_route(self, run, route, body=None, method="POST"):
+        status, _, answer = self.server.request(method, f"/workstream/runs/{run['run_id']}{route}", body)
+        return status, answer
+
+    def finish_run(self, run, session, text, **more):
+        event = {"event_id": text, "agent": run["resolved_agent"], "native_session_id": session, "kind": "message", "content": text}
+        return self.run_route(run, "/finish", {"native_session_id": session, "events": [event], "checkpoint": {}, **more})
+
+    def test_launchers_can_tell_agents_that_hear_nothing_of_their_hooks(self):
+        _, first = self.start_run()
+        self.finish_run(first, "a", "Where is the cache?")
+        self.assertEqual(self.run_route(first, "/context")[0], 404)
+        _, run = self.start_run(agent="crush")
+        for _ in range(2):  # nothing is used up until it is accepted
+            told = self.run_route(run, "/context")[1]["context"]
+            self.assertIn("switches from claude-code", told)
+            self.assertIn("Where is the cache?", told)
+        self.assertEqual(self.run_route(run, "/context/accept")[0], 204)
+        self.assertEqual(self.run_route(run, "/context"), (200, {}))
+        self.finish_run(run, "b", "Here.")
+        self.assertEqual(self.run_route(self.start_run(agent="crush")[1], "/context"), (200, {}))  # the session has heard of it
 
     def test_people_in_containers_keep_their_work_apart(self):
         """Their checkouts have the same path."""

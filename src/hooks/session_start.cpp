@@ -40,7 +40,6 @@ constexpr std::size_t most_for_its_profile = 2400;  // bytes
 constexpr std::size_t most_for_codex = 10000;  // bytes
 
 // Of what others did in the workstream: beside it there must be room for what the project has to say.
-constexpr std::size_t most_of_run = 30'000;
 constexpr std::size_t most_of_run_where_short = 7000;
 
 // A session that did nothing for so long is over, whether it said so or not.
@@ -130,9 +129,8 @@ struct StartingSession {
   std::set<Uuid> told_sessions{};  // that these events are from
 
   void hear_of_run(db::Connection& db) {
-    if (!run || run->is_told) return;
-    constexpr std::uint64_t most_events = 1024;
-    events = workstreams::untold(db, run->workstream, run->agent, query.session_id, run->through, most_events);
+    if (!run) return;
+    events = managed_runs::news_for(db, *run, query.session_id);
     for (const workstreams::Event& event : events)
       told_sessions.insert(sessions::id_for(db, event.native_session_id, reader.sessions));
   }
@@ -444,7 +442,7 @@ std::optional<managed_runs::Run> SessionStart::join_run(const ContextQuery& quer
     return services_.store.write("join_managed_run", [&](db::Connection& db) -> std::optional<managed_runs::Run> {
       // Whatever the agent leaves running keeps the name of a run that is long over.
       const auto run = managed_runs::find(db, *id, {.owner = owner});
-      if (!run || run->state != "active" || run->agent != parse_agent_kind(query.agent)) return std::nullopt;
+      if (!run || !run->is_active() || run->agent != parse_agent_kind(query.agent)) return std::nullopt;
       managed_runs::link(db, *run, query.session_id, now_micros());
       return run;
     });

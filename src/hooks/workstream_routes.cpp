@@ -8,6 +8,7 @@
 #include "base/text.h"
 #include "core/clean_text.h"
 #include "core/project_names.h"
+#include "hooks/continuation.h"
 #include "store/projects/lookup.h"
 #include "store/projects/scope_status.h"
 #include "store/projects/workspaces.h"
@@ -242,6 +243,25 @@ class Routes {
     });
   }
 
+  // Nothing is used up until the launcher says that the agent has it.
+  RunContext context(const Uuid& id, const Caller& caller) const {
+    const Asker who = asker(caller);
+    return services_.store.read([&](db::Connection& db) -> RunContext {
+      const managed_runs::Run run = who.own_run(db, id, Access::read);
+      if (!run.is_active()) throw Refusal{404, "active managed run not found"};
+      const auto told = continuation(run, managed_runs::news_for(db, run, run.session), most_of_run);
+      return {told ? std::optional(told->text) : std::nullopt};
+    });
+  }
+  void accept_context(const Uuid& id, const Caller& caller) const {
+    const Asker who = asker(caller);
+    services_.store.write("accept_managed_run_context", [&](db::Connection& db) {
+      const managed_runs::Run run = who.own_run(db, id, Access::write);
+      if (!managed_runs::renew(db, run.id, now_micros())) throw Refusal{409, "managed run lease is not active"};
+      managed_runs::tell(db, run, run.session, run.through, now_micros());
+    });
+  }
+
   managed_runs::Kept finish(const Uuid& id, FinishRun& finish, const Caller& caller) const {
     if (finish.events.size() > FinishRun::most_events)
       throw Refusal{413, fmt::format("at most {} events are accepted per finish", FinishRun::most_events)};
@@ -379,6 +399,12 @@ const record::Table& RunStatus::table() {
   return table;
 }
 
+const record::Table& RunContext::table() {
+  static const auto table = record::Table::of<RunContext>(
+      "ManagedRunContextResponse", {record::optional<&RunContext::context>("context").left_out()});
+  return table;
+}
+
 const record::Table& Checkpoint::table() {
   using C = Checkpoint;
   static const auto table = record::Table::of<C>("WorkstreamCheckpoint", {
@@ -455,6 +481,12 @@ http::Router workstream_routes(const ContextServices& services, const Sanitizer&
   });
   router.post("/workstream/runs/{id}/cancel", [routes](const http::Request& request) {
     return answer([&] { return routes->cancel(id_in(request, "run"), caller_of(request)), done(); });
+  });
+  router.post("/workstream/runs/{id}/context", [routes](const http::Request& request) {
+    return answer([&] { return as_json(routes->context(id_in(request, "run"), caller_of(request))); });
+  });
+  router.post("/workstream/runs/{id}/context/accept", [routes](const http::Request& request) {
+    return answer([&] { return routes->accept_context(id_in(request, "run"), caller_of(request)), done(); });
   });
   router.post("/workstream/runs/{id}/finish", [routes](const http::Request& request) {
     return answer_body<FinishRun>(request, [&](FinishRun& input) {

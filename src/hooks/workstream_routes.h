@@ -4,6 +4,8 @@
 //   GET  runs/{run}            how it stands
 //   POST runs/{run}/heartbeat  the launcher is still there
 //   POST runs/{run}/cancel     the agent was not started
+//   POST runs/{run}/context    what others did there, for agents that hear nothing of their hooks when they start...
+//   POST runs/{run}/context/accept  ...and that this one has read it
 //   POST runs/{run}/finish     what was said and done, in one or several posts
 //   POST project-candidates    the projects of one name, to choose from
 //   POST recent, rename        the workstreams of a checkout
@@ -56,6 +58,12 @@ struct RunStatus {
   bool native_session_linked = false;
   bool context_delivered = false;
   std::string state;
+
+  static const record::Table& table();
+};
+
+struct RunContext {
+  std::optional<std::string> context;  // nothing when there is nothing to tell
 
   static const record::Table& table();
 };

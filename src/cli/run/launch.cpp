@@ -1,7 +1,9 @@
 #include "cli/run/launch.h"
 
 #include <algorithm>
+#include <atomic>
 
+#include "base/end_signals.h"
 #include "base/error.h"
 #include "base/foreground_program.h"
 #include "cli/agents/presence.h"
@@ -22,34 +24,45 @@ class Run {
  public:
   Run(const Launch& launch, const Invocation& invocation)
       : launch_(launch), invocation_(invocation), env_(invocation.env), harness_(launch.harness),
-        server_(agents_server(invocation, launch.directory, 2s)) {}
+        server_(agents_server(invocation, launch.directory, 2s)), held_(server_, invocation) {}
 
   Ran run() {
     if (harness_ && is_kept_out(launch_.directory, harness_->agent, invocation_)) return run_alone();
     // The agent should hear of what was cut off before.
     save_earlier_runs(invocation_, launch_.directory);
     if (!harness_) choose_latest();
+    std::optional<RunFolder> kept;
+    std::atomic<RunFolder*> begun = nullptr;
+    std::optional<BeforeTheEnd> giving_back(std::in_place, [&] {
+      std::fputs("\n", stderr);
+      invocation_.note("cli-run-interrupted");
+      held_.cancel();
+      if (RunFolder* folder = begun) folder->remove();
+    });
     open();
     // From here on somebody may end us at any moment: what began is in this folder.
-    std::optional<RunFolder> kept;
     try {
       kept = RunFolder::create(invocation_.config.data_dir, entry_);
     } catch (const std::system_error& error) {
       invocation_.note("cli-run-no-folder", {{"error", error.what()}});
-      cancel();
+      held_.cancel();
+      giving_back.reset();
       return run_alone();
     }
     RunFolder& folder = *kept;
+    begun = &folder;
     try {
       check_program();
       if (started_) resume_session(folder);
       if (launch_.connects) connect_at_first_launch(*harness_, invocation_);
+      giving_back.reset();
       entry_.exit_code = run_in_foreground(command(), environment(folder));
     } catch (...) {
       folder.remove();
-      cancel();
+      held_.cancel();
       throw;
     }
+    held_.tell_of_troubles();
     folder.write(entry_);
     save(folder);
     return {harness_, *entry_.exit_code, started_ ? entry_.workstream : std::nullopt};
@@ -88,17 +101,12 @@ class Run {
               .directory = request.cwd,
               .place = request.place,
               .started_at = now_micros()};
-    started_ = open_run(request, launch_, server_, invocation_);
+    started_ = held_.open(request, launch_);
     if (!started_) return;
-    held_.emplace(started_->run_id, server_, invocation_.localizer);
     entry_.run_id = started_->run_id;
     entry_.workstream = started_->workstream_name;
     if (started_->resolved_agent != harness_->agent) harness_ = &harness_of(started_->resolved_agent);
     entry_.agent = harness_->agent;
-  }
-
-  void cancel() const {
-    if (held_) held_->cancel();
   }
 
   void resume_session(RunFolder& folder) {
@@ -140,13 +148,13 @@ class Run {
         invocation_.note("cli-run-not-told", {{"agent", std::string(label_of(entry_.agent))},
                                               {"server", display_server_url(server_)}});
     } catch (const std::exception& error) {
-      if (server_rejected(error)) cancel();  // nobody has to wait for this one
-      if (server_unreachable(error)) invocation_.note("cli-run-saved-later");
-      else invocation_.note("cli-run-not-saved", {{"error", describe(error)}});
+      if (is_server_away(error)) return invocation_.note("cli-run-saved-later");
+      held_.cancel();  // nobody has to wait for this one
+      invocation_.note("cli-run-not-saved", {{"error", describe(error)}});
     }
   }
 
-  const Launch& launch_;
+  Launch launch_;
   const Invocation& invocation_;
   const ProcessEnv& env_;
   const Harness* harness_;
@@ -154,7 +162,7 @@ class Run {
   const ServerTarget server_;
   RunEntry entry_;
   std::optional<managed_runs::Started> started_;  // nothing where the server was away
-  std::optional<HeldRun> held_;
+  HeldRun held_;
 };
 
 }  // namespace

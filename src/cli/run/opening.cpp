@@ -1,8 +1,13 @@
 #include "cli/run/opening.h"
 
+#include <algorithm>
+#include <fmt/chrono.h>
+
 #include "base/error.h"
+#include "base/foreground_program.h"
 #include "base/pause.h"
 #include "cli/hook/patience.h"
+#include "cli/run/questions.h"
 #include "cli/run/workstream.h"
 
 namespace orvane::cli {
@@ -13,41 +18,73 @@ using namespace std::chrono_literals;
 // The user looks at an empty screen until the server has answered.
 constexpr auto longest_start = 5s;
 
-managed_runs::Started post(const hooks::StartRun& request, const ServerTarget& server, const Invocation& invocation) {
-  Patience patience(invocation.config.data_dir, server.url());
-  const auto begin = std::chrono::steady_clock::now();
-  const auto learn = [&](bool is_answered) { patience.learn(begin, is_answered); };
-  try {
-    const auto started = ServerClient(server, invocation.localizer, patience.of(longest_start))
-                             .post_json<managed_runs::Started>("/workstream/runs", request);
-    learn(true);
-    return started;
-  } catch (const std::exception& error) {
-    learn(!server_transport_failed(error));
-    throw;
-  }
+// --- Refusals ------------------------------------------------------------------------------------
+
+// The words of the route, where it has answered so.
+std::string refusal_in(const std::exception& error, int status) {
+  const auto* refusal = find_in_chain<ServerResponseError>(error);
+  if (!refusal || refusal->status != status) return {};
+  return std::string(json::text_of(json::parse_or_null(refusal->body), "error"));
 }
 
-managed_runs::Started start_or_make(hooks::StartRun& request, bool makes_missing, const ServerTarget& server,
-                                    const Invocation& invocation) {
-  try {
-    return post(request, server, invocation);
-  } catch (const std::exception& error) {
-    if (!makes_missing || !is_json_not_found(error)) throw;
-    request.new_workstream = std::exchange(request.workstream, std::nullopt);
-    return post(request, server, invocation);
+bool is_missing_workstream(const std::exception& error) {
+  return refusal_in(error, 404).find("managed workstream '") != std::string::npos;
+}
+
+// Whose the workstream is for now.
+struct Holder {
+  std::string launcher;
+  Micros until;
+
+  // Then they work there, and don't go before their agent has ended.
+  bool is_there(const ProcessEnv& env) const {
+    const std::string own = lease_owner(env);
+    const std::string machine = own.substr(0, own.rfind(':') + 1);
+    return launcher.starts_with(machine) && !program_words(launcher.substr(machine.size())).empty();
   }
+};
+
+std::optional<Holder> holder_in(const std::exception& error) {
+  constexpr std::string_view beginning = "workstream is already active: owned by ", middle = " until ";
+  const std::string refusal = refusal_in(error, 409);
+  const std::size_t end = refusal.find(middle);
+  if (!refusal.starts_with(beginning) || end == refusal.npos) return std::nullopt;
+  const auto until = parse_rfc3339(refusal.substr(end + middle.size()));
+  if (!until) return std::nullopt;
+  return Holder{refusal.substr(beginning.size(), end - beginning.size()), *until};
+}
+
+// On their own clock.
+std::string time_of_day(Micros instant) {
+  return fmt::format("{:%H:%M:%S}", fmt::localtime(static_cast<std::time_t>(instant / micros_per_second)));
 }
 
 // What its user can do.
 std::string_view reason_for(const std::exception& error) {
+  if (holder_in(error)) return "cli-run-busy";
+  return is_missing_workstream(error) ? "cli-run-no-workstream" : "cli-run-not-started";
+}
+
+// What may be wrong when something answers, but not as our server does.
+std::string_view hint_on(const std::exception& error, const ServerTarget& server, const Localizer& localizer) {
+  if (server_transport_failed(error)) return {};
   const auto* refusal = find_in_chain<ServerResponseError>(error);
-  if (refusal && refusal->body.find("workstream is already active") != std::string::npos) return "cli-run-busy";
-  if (refusal && refusal->body.find("not found: managed workstream") != std::string::npos) return "cli-run-no-workstream";
-  return "cli-run-not-started";
+  const int status = refusal ? refusal->status : 0;
+  if (refusal && status != 404 && status != 405 && (status < 300 || status > 399)) return {};
+  try {
+    ServerClient(server, localizer, 2s).check_health_document();
+  } catch (const http::ClientError&) {
+    return {};
+  } catch (const std::exception&) {
+    return "cli-http-launch-endpoint-hint";
+  }
+  if (!refusal) return "cli-http-launch-response-hint";
+  return refusal_in(error, status).empty() ? "cli-http-launch-route-hint" : "";
 }
 
 }  // namespace
+
+// -------------------------------------------------------------------------------------------------
 
 hooks::StartRun run_request(const Launch& launch, AgentKind agent, const std::vector<AgentKind>& available,
                             const ProcessEnv& env) {
@@ -65,32 +102,150 @@ hooks::StartRun run_request(const Launch& launch, AgentKind agent, const std::ve
   return request;
 }
 
-std::optional<managed_runs::Started> open_run(hooks::StartRun request, const Launch& launch, const ServerTarget& server,
-                                              const Invocation& invocation) {
+std::optional<managed_runs::Started> HeldRun::open(const hooks::StartRun& request, Launch& launch) {
   try {
-    return start_or_make(request, launch.makes_missing, server, invocation);
+    auto started = open_or_make(request, launch);
+    heartbeat_ = std::jthread([this](const std::stop_token& stop) { keep_alive(stop); });
+    return started;
   } catch (const std::exception& error) {
-    const bool is_away = server_transport_failed(error) || is_unknown_route(error);
-    if (!is_away || launch.requires_server)
-      std::throw_with_nested(Context(invocation.localizer.text(reason_for(error))));
-    invocation.note("cli-run-without-server", {{"server", display_server_url(server)},
-                                               {"agent", std::string(label_of(request.agent))}});
+    if (!is_server_away(error) || launch.requires_server)
+      std::throw_with_nested(Context(invocation_.localizer.text(reason_for(error))));
+    invocation_.note("cli-run-without-server", {{"server", display_server_url(server_)},
+                                                {"agent", std::string(label_of(request.agent))}});
     return std::nullopt;
   }
 }
 
-HeldRun::HeldRun(Uuid run, const ServerTarget& server, const Localizer& localizer)
-    : run_(run), server_(server), localizer_(localizer), heartbeat_([this](const std::stop_token& stop) {
-        while (pause_for(30s, stop)) post("heartbeat");  // the run is saved all the same where none arrives
-      }) {}
-
-void HeldRun::cancel() const { post("cancel"); }
-
-void HeldRun::post(const std::string& what) const {
+managed_runs::Started HeldRun::open_or_make(const hooks::StartRun& request, Launch& launch) {
+  const auto select = [&] {
+    auto started = open_when_free(request);
+    if (launch.makes_missing) invocation_.note("cli-run-selected", {{"workstream", started.workstream_name}});
+    return started;
+  };
   try {
-    ServerClient(server_, localizer_, 10s).request("POST", "/workstream/runs/" + run_.text() + "/" + what);
-  } catch (const std::exception&) {  // others wait until the lease ends, then
+    return select();
+  } catch (const std::exception& error) {
+    if (!launch.makes_missing || !is_missing_workstream(error)) throw;
   }
+  hooks::StartRun anew = request;
+  anew.new_workstream = std::exchange(anew.workstream, std::nullopt);
+  try {
+    auto started = open_when_free(anew);
+    launch.new_workstream = std::exchange(launch.workstream, std::nullopt);
+    invocation_.note("cli-run-created", {{"workstream", started.workstream_name}});
+    return started;
+  } catch (const std::exception& error) {
+    if (!refusal_in(error, 409).ends_with("already exists; select it with --workstream")) throw;
+  }
+  return select();  // another launcher has just made it
+}
+
+// Somebody who has it may just be done, or have gone without a word: then it is free when their lease ends.
+managed_runs::Started HeldRun::open_when_free(const hooks::StartRun& request) {
+  bool is_told = false;
+  const auto try_for_a_while = [&] {
+    const auto end = std::chrono::steady_clock::now() + 5s;
+    for (;; pause_for(250ms, {})) {
+      try {
+        return post(request);
+      } catch (const std::exception& error) {
+        if (!holder_in(error) || std::chrono::steady_clock::now() >= end) throw;
+        if (!std::exchange(is_told, true)) invocation_.note("cli-run-busy-for-now");
+      }
+    }
+  };
+  try {
+    return try_for_a_while();
+  } catch (const std::exception& error) {
+    const auto holder = holder_in(error);
+    const Micros left = holder ? std::max<Micros>(holder->until - now_micros(), 0) : 0;
+    if (!holder || !can_ask() || left > 100 * micros_per_second || holder->is_there(invocation_.env)) throw;
+    const auto wait = std::chrono::ceil<std::chrono::seconds>(std::chrono::microseconds(left) + 1s);
+    invocation_.note("cli-run-waiting-for-lease",
+                     {{"owner", holder->launcher}, {"until", time_of_day(holder->until)}, {"seconds", wait.count()}});
+    pause_for(wait, {});
+  }
+  try {
+    return try_for_a_while();
+  } catch (const std::exception& error) {
+    if (!holder_in(error)) throw;
+    std::throw_with_nested(Context(invocation_.localizer.text("cli-run-still-held")));
+  }
+}
+
+managed_runs::Started HeldRun::post(const hooks::StartRun& request) {
+  Patience patience(invocation_.config.data_dir, server_.url());
+  const auto begin = std::chrono::steady_clock::now();
+  const auto learn = [&](bool is_answered) { patience.learn(begin, is_answered); };
+  try {
+    const std::lock_guard lock(asking_);
+    auto started = ServerClient(server_, invocation_.localizer, patience.of(longest_start))
+                       .post_json<managed_runs::Started>("/workstream/runs", request);
+    run_ = started.run_id;
+    learn(true);
+    return started;
+  } catch (const std::exception& error) {
+    learn(!server_transport_failed(error));
+    const std::string_view hint = hint_on(error, server_, invocation_.localizer);
+    if (hint.empty()) throw;
+    // Other advice on the refusal is for commands that ask for less.
+    const auto* refusal = find_in_chain<ServerResponseError>(error);
+    return in_context(invocation_.localizer.text(hint, {{"value0", display_server_url(server_)}}),
+                      [&]() -> managed_runs::Started {
+                        if (refusal) throw ServerResponseError(*refusal);
+                        throw;
+                      });
+  }
+}
+
+void HeldRun::cancel() {
+  // What the server is just opening is to be given back, too.
+  const std::unique_lock lock(asking_, 2s);
+  if (!lock || !run_) return;
+  heartbeat_.request_stop();
+  ServerClient server(server_, invocation_.localizer);
+  server.end_at(std::chrono::steady_clock::now() + 5s);
+  const std::string route = "/workstream/runs/" + std::exchange(run_, std::nullopt)->text() + "/cancel";
+  for (const auto pause : {250ms, 500ms, 0ms}) {
+    try {
+      server.request("POST", route);
+      return;
+    } catch (const std::exception&) {  // it may just be starting anew
+      pause_for(pause, {});
+    }
+  }
+  invocation_.note("cli-run-not-given-back");
+}
+
+// --- While the agent works -----------------------------------------------------------------------
+
+void HeldRun::keep_alive(const std::stop_token& stop) {
+  const Localizer& localizer = invocation_.localizer;
+  const std::string route = "/workstream/runs/" + run_->text() + "/heartbeat";
+  std::string_view trouble;  // of the last one
+  while (pause_for(30s, stop)) {
+    std::string_view now;
+    std::string reason;
+    try {
+      ServerClient(server_, localizer, 10s).request("POST", route);
+    } catch (const std::exception& error) {
+      now = server_rejected(error) ? "cli-run-heartbeat-refused" : "cli-run-heartbeat-unanswered";
+      reason = describe(error);
+    }
+    if (std::exchange(trouble, now) == now) continue;
+    const std::lock_guard lock(telling_);
+    troubles_.push_back(localizer.text(now.empty() ? "cli-run-heartbeat-restored" : now, {{"error", reason}}));
+  }
+}
+
+void HeldRun::tell_of_troubles() {
+  const std::lock_guard lock(telling_);
+  const std::size_t left_out = troubles_.size() > 2 ? troubles_.size() - 2 : 0;
+  for (std::size_t i = 0; i < troubles_.size(); ++i) {
+    if (i == 0 || i + 1 == troubles_.size()) std::fputs((terminal_safe_line(troubles_[i]) + "\n").c_str(), stderr);
+    if (i == 0 && left_out > 0) invocation_.note("cli-run-more-troubles", {{"count", left_out}});
+  }
+  troubles_.clear();
 }
 
 }  // namespace orvane::cli

@@ -1,7 +1,9 @@
 // The launcher's side of a run on the server: opened before the agent starts, and held while it works.
 #pragma once
 
+#include <mutex>
 #include <optional>
+#include <string>
 #include <thread>
 #include <vector>
 
@@ -15,25 +17,32 @@ namespace orvane::cli {
 hooks::StartRun run_request(const Launch& launch, AgentKind agent, const std::vector<AgentKind>& available,
                             const ProcessEnv& env);
 
-// Opens the workstream. Nothing where the server is away, which the user is told of. Throws where it refuses, or has to
-// be there.
-std::optional<managed_runs::Started> open_run(hooks::StartRun request, const Launch& launch, const ServerTarget& server,
-                                              const Invocation& invocation);
-
-// Keeps the workstream ours for as long as this lives.
 class HeldRun {
  public:
-  HeldRun(Uuid run, const ServerTarget& server, const Localizer& localizer);
+  HeldRun(const ServerTarget& server, const Invocation& invocation) : server_(server), invocation_(invocation) {}
 
-  // The agent was not started, or what it did can't be kept: nobody has to wait for it.
-  void cancel() const;
+  // Opens the workstream, and keeps it ours for as long as this lives. Nothing where the server is away, which the user is
+  // told of. Throws where it refuses, or has to be there. A workstream that had to be made is the launch's new one then.
+  std::optional<managed_runs::Started> open(const hooks::StartRun& request, Launch& launch);
+
+  // The agent was not started, or what it did can't be kept: nobody has to wait for it. Also from another thread.
+  void cancel();
+
+  // Says what went wrong with the server while the screen was the agent's.
+  void tell_of_troubles();
 
  private:
-  void post(const std::string& what) const;
+  managed_runs::Started open_or_make(const hooks::StartRun& request, Launch& launch);
+  managed_runs::Started open_when_free(const hooks::StartRun& request);
+  managed_runs::Started post(const hooks::StartRun& request);
+  void keep_alive(const std::stop_token& stop);
 
-  const Uuid run_;
   const ServerTarget& server_;
-  const Localizer& localizer_;
+  const Invocation& invocation_;
+  std::timed_mutex asking_;  // while a run may come of it
+  std::optional<Uuid> run_;
+  std::mutex telling_;
+  std::vector<std::string> troubles_;
   std::jthread heartbeat_;
 };
 

@@ -305,13 +305,19 @@ bool answers(const ServerTarget& server, const Invocation& invocation) {
   Patience patience(invocation.config.data_dir, server.url());
   const auto begin = std::chrono::steady_clock::now();
   try {
-    ServerClient(server, invocation.localizer, patience.of(3s)).check_answers();
+    ServerClient(server, invocation.localizer, patience.of(3s)).check_health();
     patience.learn(begin, true);
     return true;
   } catch (const std::exception&) {
     patience.learn(begin, false);
     return false;
   }
+}
+
+bool is_server_away(const std::exception& error) {
+  if (server_transport_failed(error)) return true;
+  const auto* refusal = find_in_chain<ServerResponseError>(error);
+  return refusal && refusal->status >= 502 && refusal->status <= 504 && json::parse_or_null(refusal->body).is_null();
 }
 
 bool has_sessions(const RunFolder& run, const ProcessEnv& env) { return !sessions_of(run, env).empty(); }
@@ -373,12 +379,12 @@ SavedRuns save_earlier_runs(const Invocation& invocation, const std::optional<fs
       ++result.saved;
     } catch (const std::exception& error) {
       ++result.waiting;
-      if (server_rejected(error)) {
+      if (server_rejected(error) && !is_server_away(error)) {
         RunEntry refused = run.entry();
         refused.was_refused = true;
         run.write(refused);
       }
-      if (!server_unreachable(error))
+      if (!is_server_away(error))
         invocation.note("cli-run-still-waits", {{"agent", std::string(label_of(run.entry().agent))},
                                                 {"directory", run.entry().directory},
                                                 {"error", describe(error)}});

@@ -46,6 +46,8 @@ struct SavedRun {
 };
 // Whether it does, without waiting for long where it has not lately. Agents wait for that.
 bool answers(const ServerTarget& server, const Invocation& invocation);
+// Whether nobody has answered, or only a proxy in the server's place.
+bool is_server_away(const std::exception& error);
 
 // Brings what was said and done in the run to the server, and ends it there. Where the server was away at its start,
 // the run begins now. Removes the folder. Throws when the server does not have all of it: then it can be done again.

@@ -84,9 +84,11 @@ void make_current(db::Connection& db, const Run& run, std::string_view session, 
   db.run("UPDATE workstream_native_sessions SET is_current = 0, updated_at = ?4"
          " WHERE workstream_id = ?1 AND agent_kind = ?2 AND native_session_id <> ?3 AND is_current",
          run.workstream, record::name(run.agent), session, now);
-  db.run("INSERT INTO workstream_native_sessions (workstream_id, agent_kind, native_session_id, created_at, updated_at)"
-         " VALUES (?1, ?2, ?3, ?4, ?4) ON CONFLICT DO UPDATE SET is_current = 1, updated_at = excluded.updated_at",
-         run.workstream, record::name(run.agent), session, now);
+  db.run("INSERT INTO workstream_native_sessions (workstream_id, agent_kind, native_session_id, delivery_cursor,"
+         " created_at, updated_at)"
+         " VALUES (?1, ?2, ?3, (SELECT iif(context_delivered, sync_after, 0) FROM managed_runs WHERE id = ?5), ?4, ?4)"
+         " ON CONFLICT DO UPDATE SET is_current = 1, updated_at = excluded.updated_at",
+         run.workstream, record::name(run.agent), session, now, run.id);
 }
 
 }  // namespace
@@ -173,12 +175,13 @@ Started start(db::Connection& db, const Start& start, Micros now) {
 std::optional<Run> find(db::Connection& db, const Uuid& run, const OwnerVisibility& who) {
   static const std::string sql = fmt::format(
       "SELECT r.workstream_id, w.name, w.workspace_id, w.project_id, w.owner_user, r.agent_kind, r.native_session_id,"
-      " r.native_session_linked_at IS NOT NULL, r.context_delivered, r.state, r.sync_through"
+      " r.native_session_linked_at IS NOT NULL, r.context_delivered, r.state, r.sync_through, r.previous_agent_kind"
       " FROM managed_runs r JOIN workstreams w ON w.id = r.workstream_id WHERE r.id = ?1 AND {}",
       workstreams::visible_workstream("w", 2));
   db::Rows rows = db.query(sql, run, who.sees_all, who.owner);
   if (!rows.next()) return std::nullopt;
   const db::Row& row = rows.row();
+  const auto previous = row.get<std::optional<std::string>>(11);
   return Run{.id = run,
              .workstream = row.get<Uuid>(0),
              .workstream_name = row.get<std::string>(1),
@@ -189,7 +192,8 @@ std::optional<Run> find(db::Connection& db, const Uuid& run, const OwnerVisibili
              .is_linked = row.get<bool>(7),
              .is_told = row.get<bool>(8),
              .state = row.get<std::string>(9),
-             .through = row.get<std::int64_t>(10)};
+             .through = row.get<std::int64_t>(10),
+             .previous_agent = previous ? std::optional(parse_agent_kind(*previous)) : std::nullopt};
 }
 
 bool renew(db::Connection& db, const Uuid& run, Micros now) {
@@ -220,7 +224,14 @@ void link(db::Connection& db, const Run& run, std::string_view session, Micros n
          now);
 }
 
-std::int64_t tell(db::Connection& db, const Run& run, std::string_view session, std::int64_t sequence, Micros now) {
+std::vector<workstreams::Event> news_for(db::Connection& db, const Run& run, const std::optional<std::string>& session) {
+  constexpr std::uint64_t most_events = 1024;
+  if (run.is_told) return {};
+  return workstreams::untold(db, run.workstream, run.agent, session.value_or(""), run.through, most_events);
+}
+
+std::int64_t tell(db::Connection& db, const Run& run, const std::optional<std::string>& session, std::int64_t sequence,
+                  Micros now) {
   const auto read_before = db.one<std::int64_t>(
       "SELECT delivery_cursor FROM workstream_native_sessions WHERE workstream_id = ?1 AND agent_kind = ?2"
       " AND native_session_id = ?3",
@@ -228,7 +239,7 @@ std::int64_t tell(db::Connection& db, const Run& run, std::string_view session, 
   db.run("UPDATE workstream_native_sessions SET delivery_cursor = MAX(delivery_cursor, ?4), updated_at = ?5"
          " WHERE workstream_id = ?1 AND agent_kind = ?2 AND native_session_id = ?3",
          run.workstream, record::name(run.agent), session, sequence, now);
-  db.run("UPDATE managed_runs SET context_delivered = 1 WHERE id = ?1", run.id);
+  db.run("UPDATE managed_runs SET context_delivered = 1, sync_after = ?2 WHERE id = ?1", run.id, sequence);
   return read_before.value_or(0);
 }
 

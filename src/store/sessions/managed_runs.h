@@ -87,6 +87,9 @@ struct Run {
   bool is_told;                        // it knows what the others did
   std::string state;
   std::int64_t through;  // the last event at its start
+  std::optional<AgentKind> previous_agent;  // which worked last, where that is another one
+
+  bool is_active() const { return state == "active"; }
 };
 // Nothing for those who may not see it.
 std::optional<Run> find(db::Connection& db, const Uuid& run, const OwnerVisibility& who);
@@ -101,8 +104,13 @@ std::set<Uuid> sessions_at_work(db::Connection& db, Micros now);
 // The agent works in this session from now on.
 void link(db::Connection& db, const Run& run, std::string_view session, Micros now);
 
-// The agent's session gets to read all until `sequence`. Returns what it had read before, for `take_back`.
-std::int64_t tell(db::Connection& db, const Run& run, std::string_view session, std::int64_t sequence, Micros now);
+// What others did in the workstream until the run began, that the session has not heard of. Nothing once it was told.
+std::vector<workstreams::Event> news_for(db::Connection& db, const Run& run, const std::optional<std::string>& session);
+
+// The agent gets to read all until `sequence` in that session or, while nobody knows it, in the one that is linked next.
+// Returns what it had read before, for `take_back`.
+std::int64_t tell(db::Connection& db, const Run& run, const std::optional<std::string>& session, std::int64_t sequence,
+                  Micros now);
 void take_back(db::Connection& db, const Uuid& run, std::string_view session, std::int64_t read_before);
 
 // --- What comes of it ----------------------------------------------------------------------------
