@@ -130,10 +130,10 @@ std::vector<Boxkeep::Blocker> Boxkeep::blockers(const std::vector<std::string>& 
   return status->blockers;
 }
 
-std::optional<std::uint16_t> local_port(std::string_view server) {
+std::string local_port(std::string_view server) {
   const auto url = Url::parse(text::trim(server));
   const bool is_local = url && (url->host == "localhost" || (url->host.starts_with("127.") && is_ip_address(url->host)));
-  return is_local && url->port != 0 ? std::optional(url->port) : std::nullopt;
+  return is_local && url->port != 0 ? std::to_string(url->port) : "";
 }
 
 }  // namespace orvane::cli::jail

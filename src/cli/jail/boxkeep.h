@@ -2,7 +2,6 @@
 // installed one can do.
 #pragma once
 
-#include <cstdint>
 #include <filesystem>
 #include <optional>
 #include <set>
@@ -50,7 +49,7 @@ class Boxkeep {
   std::string version_;
 };
 
-// The port of a server on this machine, which can be passed through to the agent. Nothing for any other server.
-std::optional<std::uint16_t> local_port(std::string_view server);
+// The port of a server on this machine, which can be passed through to the agent. Empty for any other server.
+std::string local_port(std::string_view server);
 
 }  // namespace orvane::cli::jail

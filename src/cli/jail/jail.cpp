@@ -264,11 +264,11 @@ void Jail::refuse_blocked(const Words& options, const Words& command, const Word
 
 int Jail::enter(std::span<const Choice> choices, std::span<const ExtraFolder> folders, const std::string& next_run) const {
   const std::string& profile = boxkeep_.profile();
-  const auto port = profile.empty() ? std::nullopt : local_port(inmate_.server.url());
+  const std::string port = profile.empty() ? "" : local_port(inmate_.server.url());
   Words variables = this->variables(next_run);
   Words options;
   if (!profile.empty()) append(options, {"--harness", profile});
-  append(options, port ? Words{"--forward-port", std::to_string(*port)} : Words{"--network"});
+  append(options, port.empty() ? Words{"--network"} : Words{"--forward-port", port});
   options.emplace_back("--agent-state");
   if (!profile.empty() || boxkeep_.knows("no-save-config")) options.emplace_back("--no-save-config");
   Words mounts = mounts_of(folders);
@@ -286,8 +286,8 @@ int Jail::enter(std::span<const Choice> choices, std::span<const ExtraFolder> fo
   std::fputs((terminal_safe_line(summary(choices, folders)) + "\n").c_str(), stderr);
   if (!profile.empty()) {
     const Localizer& localizer = invocation_.localizer;
-    const std::string network = port ? localizer.text("cli-jail-forwarded-port", {{"port", std::to_string(*port)}})
-                                     : localizer.text("cli-jail-full-network");
+    const std::string network = port.empty() ? localizer.text("cli-jail-full-network")
+                                             : localizer.text("cli-jail-forwarded-port", {{"port", port}});
     invocation_.note("cli-jail-reviews-rest", {{"version", boxkeep_.version()}, {"harness", profile}, {"network", network}});
   }
   Words words = {boxkeep_.program()};
