@@ -64,8 +64,8 @@ class JailTest(harness.TestCase):
             self.called(),
             "--network --agent-state --no-save-config --env ORVANE_SERVER_URL --env ORVANE_DATA_DIR --env ANTHROPIC_API_KEY"
             " --env ORVANE_JAILED --env ORVANE_AUTH_TOKEN --env PASS --gpu --no-ssh --no-aws --no-docker"
-            f" --map {self.home}/notes --rw-map DATA -- orvane run --language en --no-autowire --jail=gpu,no-ssh --jail-map ../../notes"
-            " claude -p Hello. !env")
+            f" --map {self.home}/notes --rw-map DATA -- orvane run --language en --no-autowire"
+            " claude -- -p Hello. !env")
         inside = dict(line.split("=", 1) for line in run.stdout.splitlines() if re.match(r"[A-Z_]+=", line))
         self.assertEqual((inside["PASS"], inside["ANTHROPIC_API_KEY"]), ("hunter2", "of-claude"))
         self.assertNotIn("OPENAI_API_KEY", inside)
@@ -91,22 +91,25 @@ class JailTest(harness.TestCase):
         git = ["git", "-c", "user.name=a", "-c", "user.email=a@b"]
         for words in (["init"], ["commit", "--allow-empty", "-m", "x"], ["worktree", "add", "../second"]):
             subprocess.run(git + words, cwd=self.shop, check=True, capture_output=True)
-        yolo, offer = ["run", "--yolo", "claude"], [(b"Proceed?", b"\n"), (b"inside it?", b"\n")]
-        self.talk(self.shop, yolo, *offer, (b"[x] 1) AWS credentials", b"1 4\n"), (b"[x] 4) GPU", b"1,9\n"), (b"`9` is not a row number", b"\n"),
-                  (b"Select [q]:", b"q\n"), (b"orvane run --yolo --jail=gpu claude", b""))
+        yolo, offer, end = ["run", "--yolo", "claude"], [(b"Proceed?", b"\n"), (b"inside it?", b"\n")], (b"Select [q]:", b"q\n")
+        shown = self.talk(self.shop, yolo, *offer, (b"[x] 1) AWS credentials", b"1 4\n"), (b"[x] 4) GPU", b"1,9\n"),
+                          (b"`9` is not a row number", b"\n"), end)
+        self.assertIn("orvane run --yolo --jail=gpu claude\r\n", shown)
         self.assertIn("--no-aws --no-ssh --no-docker --gpu", self.called())
-        self.talk(self.shop, yolo, *offer, (b"[x] 4) GPU", b"reset\n"), (b"[x] 1) AWS", b"none\n"),
-                  (b"[ ] 1) AWS", b"\n"), (b"Select [q]:", b"q\n"), (b"--jail=none claude", b""))
-        self.talk(self.home / "work/second", yolo, *offer, (b"[x] 3) Linked worktree metadata", b"\n"), (b"Select [q]:", b"q\n"),
-                  (b"--jail=aws,worktree claude", b""))
+        shown = self.talk(self.shop, yolo, *offer, (b"[x] 4) GPU", b"reset\n"), (b"[x] 1) AWS", b"none\n"), (b"[ ] 1) AWS", b"\n"), end)
+        self.assertIn("your choices from 20", shown)
+        self.assertIn("--jail=none claude", shown)
+        shown = self.talk(self.home / "work/second", yolo, *offer, (b"[x] 3) Linked worktree metadata", b"\n"), end)
+        self.assertIn("--jail=aws,worktree claude", shown)
         self.talk(self.shop, yolo, (b"Proceed?", b"\n"), (b"inside it?", b"\x04"), (b"not confirmed", b""), status=1)
         self.talk(self.shop, [*yolo, "--no-jail"], (b"Proceed?", b"\n"), (b"Select [q]:", b"q\n"))
 
     def test_boxkeep_may_ask_for_itself(self):
         (self.home / "bin/knows").write_text(FIRST + " --harness --forward-port")
-        self.talk(self.shop, ["run", "--yolo", "claude"], (b"Proceed?", b"\n"), (b"inside it?", b"\n"), (b"boxkeep reviews the rest next", b"f\n"),
-                  (b"Extra folders for the jail", b"\x1b[D\x1b[A \x17\r"), (b"notes (rw)\r\n", b"\n"),
-                  (b"Select [q]:", b"q\n"), (b"--jail --jail-rw-map", b""))
+        shown = self.talk(self.shop, ["run", "--yolo", "claude"], (b"Proceed?", b"\n"), (b"inside it?", b"\n"),
+                          (b"boxkeep reviews the rest next", b"f\n"), (b"Extra folders for the jail", b"\x1b[D\x1b[A \x17\r"),
+                          (b"notes (rw)\r\n", b"\n"), (b"Select [q]:", b"q\n"))
+        self.assertIn(f"run --yolo --jail --jail-rw-map {self.home}/notes claude", shown)
         port = self.server.port
         self.assertRegex(self.called(), f"^--harness claude --forward-port {port} --agent-state --no-save-config .*--rw-map {self.home}/notes")
         (self.home / "bin/blockers").write_text('[{"code": "directory_drift", "message": "~/notes has moved"}]')

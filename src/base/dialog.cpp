@@ -105,6 +105,20 @@ std::optional<Key> take_key(std::string_view& sent, bool is_all) {
   }
 }
 
+bool edit(std::string& line, const Key& key) {
+  if (key.kind == Key::character) {
+    line += key.text;
+  } else if (key.kind == Key::backspace) {
+    while (!line.empty() && (line.back() & 0xC0) == 0x80) line.pop_back();
+    if (!line.empty()) line.pop_back();
+  } else if (key == Key{Key::control, "u"}) {
+    line.clear();
+  } else {
+    return false;
+  }
+  return true;
+}
+
 // -------------------------------------------------------------------------------------------------
 
 bool Dialog::is_possible(const ProcessEnv& env) {

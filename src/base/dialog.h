@@ -28,6 +28,9 @@ struct Key {
 // what other keys send. `is_all` says that no more comes.
 std::optional<Key> take_key(std::string_view& sent, bool is_all);
 
+// What a key does to a line that somebody types: a character, Backspace or Ctrl-U. False for all others.
+bool edit(std::string& line, const Key& key);
+
 enum class Style { plain, bold, chosen, quiet, warning };
 
 struct Piece {

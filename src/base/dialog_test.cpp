@@ -39,5 +39,16 @@ TEST(DialogTest, ABeginningIsNoKeyYet) {
   }
 }
 
+TEST(DialogTest, AKeyEditsALineByWholeCharacters) {
+  std::string line = "記";
+  for (const Key& key : {Key{Key::character, "é"}, Key{Key::character, "a"}, Key{Key::backspace}, Key{Key::backspace}})
+    EXPECT_TRUE(edit(line, key));
+  EXPECT_EQ(line, "記");
+  EXPECT_FALSE(edit(line, {Key::up}));
+  EXPECT_TRUE(edit(line, {Key::control, "u"}));
+  EXPECT_TRUE(edit(line, {Key::backspace}));
+  EXPECT_EQ(line, "");
+}
+
 }  // namespace
 }  // namespace orvane

@@ -9,6 +9,7 @@
 #include "store/projects/scope.h"
 #include "store/projects/successor.h"
 #include "store/projects/workspaces.h"
+#include "store/sessions/managed_runs.h"
 
 namespace orvane::hooks {
 namespace {
@@ -53,6 +54,7 @@ projects::Checkout checkout_at(const Place& place, const std::string& name) {
           .name = name,
           .name_is_chosen = !place.takes_repository_name,
           .repo_path = unless_empty(place.directory),
+          .root = unless_empty(place.repository),
           .names_project = place.is_marked};
 }
 
@@ -141,13 +143,22 @@ bool may(db::Connection& db, const Viewer& viewer, const Project& project, Acces
 
 }  // namespace
 
+std::optional<Scope> kept_project(db::Connection& db, const Place& place, const std::optional<Scope>& begun) {
+  const auto run = place.run ? managed_runs::find(db, *place.run, {.sees_all = true}) : std::nullopt;
+  const bool is_kept = run && run->keeps_project && (run->is_active() || begun == run->project);
+  return is_kept ? std::optional(run->project) : std::nullopt;
+}
+
 std::optional<Project> find_project(db::Connection& db, const Place& place, const Viewer& viewer,
                                     const Ground& ground) {
   if (place.id) return chosen(db, place, viewer, Access::read);
   const auto workspace = workspaces::find(db, workspace_for(place));
   const std::string name = name_for(place);
   if (project_names::is_reserved(name)) return std::nullopt;
-  auto found = workspace ? find_at(db, *workspace, place, name, viewer, ground) : std::nullopt;
+  const auto kept = kept_project(db, place);
+  auto found = kept        ? projects::get(db, kept->project)
+               : workspace ? find_at(db, *workspace, place, name, viewer, ground)
+                           : std::nullopt;
   if (!found) found = find_successor(db, place, name);
   if (!found || may(db, viewer, *found, Access::read)) return found;
   if (workspace && may_have_own(place, viewer, ground))
@@ -161,6 +172,7 @@ std::optional<Project> find_project(db::Connection& db, const Place& place, cons
 Scope find_or_make_project(db::Connection& db, const Place& place, const Viewer& viewer,
                            const Ground& ground) {
   if (place.id) return chosen(db, place, viewer, Access::write).scope;
+  if (const auto kept = kept_project(db, place)) return *kept;
   const std::string name = name_for(place);
   if (project_names::is_reserved(name))
     throw StoreError(StoreError::Kind::forbidden, "nothing is captured into a reserved project");

@@ -12,6 +12,7 @@
 #include "store/projects/lookup.h"
 #include "store/projects/scope_status.h"
 #include "store/projects/workspaces.h"
+#include "store/sessions/attached_runs.h"
 
 namespace orvane::hooks {
 namespace {
@@ -199,6 +200,8 @@ class Routes {
       throw Refusal{400, "managed run fields cannot be empty"};
     if (request.workstream && request.new_workstream)
       throw Refusal{400, "workstream and new_workstream are mutually exclusive"};
+    if (text::trim(request.lease_owner).starts_with(managed_runs::attached_owner))
+      throw Refusal{400, "lease_owner prefix hook-attach: is reserved for hook-attached sessions"};
     const Place place = place_of(request);
     const bool is_chosen = place.id || (!place.project.empty() && !place.is_marked);
     const Asker who = asker(caller);
@@ -262,6 +265,14 @@ class Routes {
     });
   }
 
+  // Hooks go on without it.
+  attached_runs::Attachment poll(const ContextQuery& query, const Caller& caller) const {
+    const attached_runs::Session session{parse_agent_kind(query.agent), query.session_id, asker(caller).owner};
+    return services_.store.write("poll_attached_session", [&](db::Connection& db) {
+      return attached_runs::poll(db, session, longest_silence(query.ws_idle), now_micros());
+    });
+  }
+
   managed_runs::Kept finish(const Uuid& id, FinishRun& finish, const Caller& caller) const {
     if (finish.events.size() > FinishRun::most_events)
       throw Refusal{413, fmt::format("at most {} events are accepted per finish", FinishRun::most_events)};
@@ -315,7 +326,7 @@ class Routes {
     return services_.store.read([&](db::Connection& db) {
       auto found = workstreams::everywhere(db, {.owner = who.owner}, query.limit);
       std::erase_if(found, [&](const workstreams::Placed& each) {
-        return access::denial(db, who.reader.viewer, each.ids.project, Access::read).has_value();
+        return access::denial(db, who.reader.viewer, each.project_id, Access::read).has_value();
       });
       return found;
     });
@@ -492,6 +503,9 @@ http::Router workstream_routes(const ContextServices& services, const Sanitizer&
     return answer_body<FinishRun>(request, [&](FinishRun& input) {
       return as_json(routes->finish(id_in(request, "run"), input, caller_of(request)));
     });
+  });
+  router.post("/hook/attach/poll", [routes](const http::Request& request) {
+    return answer([&] { return as_json(routes->poll(record::from_query<ContextQuery>(request.query), caller_of(request))); });
   });
   router.post("/workstream/project-candidates", [routes](const http::Request& request) {
     return answer_body<NamedProject>(request, [&](const NamedProject& input) {

@@ -12,6 +12,8 @@
 //   GET  recent                the caller's own, in all checkouts
 //   GET  {workstream}/events   what was said and done there
 //
+// Beside them, POST /hook/attach/poll tells a session without a launcher whether it still works in its workstream.
+//
 // The records are declared here for both sides.
 #pragma once
 

@@ -52,9 +52,9 @@ class Run {
     RunFolder& folder = *kept;
     begun = &folder;
     try {
-      check_program();
+      require_program(*harness_, launch_.program, invocation_);
       if (started_) resume_session(folder);
-      if (launch_.connects) connect_at_first_launch(*harness_, invocation_);
+      if (launch_.connects) connect_at_first_launch(*harness_, settings(), invocation_);
       giving_back.reset();
       entry_.exit_code = run_in_foreground(command(), environment(folder));
     } catch (...) {
@@ -73,8 +73,7 @@ class Run {
 
   // The server knows who worked in the workstream last. Elsewhere the latest conversation here tells.
   void choose_latest() {
-    for (const Harness& harness : harnesses())
-      if (agents::find_program(harness.program, env_)) available_.push_back(harness.agent);
+    for (const Harness* harness : installed_harnesses(env_)) available_.push_back(harness->agent);
     const transcripts::LocalSession* latest = nullptr;
     const auto sessions =
         transcripts::find_local_sessions(launch_.directory, std::chrono::steady_clock::now() + 5s, env_);
@@ -87,11 +86,7 @@ class Run {
 
   std::string program() const { return launch_.program.empty() ? std::string(harness_->program) : launch_.program; }
 
-  void check_program() const {
-    const std::string name = program();
-    if (name.find('/') != name.npos || agents::find_program(name, env_)) return;
-    throw std::runtime_error(invocation_.localizer.text("cli-run-missing-program", {{"program", name}}));
-  }
+  const agents::Agent& settings() const { return settings_of(*harness_, program(), invocation_); }
 
   void open() {
     const hooks::StartRun request = run_request(launch_, harness_->agent, available_, env_);
@@ -121,7 +116,7 @@ class Run {
     Arguments words = launch_.arguments;
     if (launch_.trusts) words = with_trust(*harness_, std::move(words));
     if (entry_.session) words = with_session(*harness_, std::move(words), *entry_.session);
-    words = in_own_process(*harness_, std::move(words), env_);
+    words = in_own_process(*harness_, std::move(words), settings(), env_);
     words.insert(words.begin(), program());
     return words;
   }
@@ -141,10 +136,11 @@ class Run {
     try {
       ServerClient server(server_, invocation_.localizer, 60s);
       const SavedRun saved = save_run(folder, server, invocation_);
-      if (!saved.is_heard_of && opens_session(*harness_, launch_.arguments))
+      // One that only complained of its arguments has nothing to tell.
+      if (!saved.is_heard_of && entry_.exit_code == 0)
         invocation_.note("cli-run-no-session", {{"agent", std::string(label_of(entry_.agent))},
                                                 {"name", std::string(record::name(entry_.agent))}});
-      else if (!saved.is_linked && saved.is_heard_of && traits_of(entry_.agent).listens_from)
+      else if (!saved.is_linked && saved.events > 0 && traits_of(entry_.agent).listens_from == HookEvent::session_start)
         invocation_.note("cli-run-not-told", {{"agent", std::string(label_of(entry_.agent))},
                                               {"server", display_server_url(server_)}});
     } catch (const std::exception& error) {

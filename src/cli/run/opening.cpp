@@ -7,6 +7,7 @@
 #include "base/foreground_program.h"
 #include "base/pause.h"
 #include "cli/hook/patience.h"
+#include "cli/run/project_choice.h"
 #include "cli/run/questions.h"
 #include "cli/run/workstream.h"
 
@@ -62,6 +63,7 @@ std::string time_of_day(Micros instant) {
 // What its user can do.
 std::string_view reason_for(const std::exception& error) {
   if (holder_in(error)) return "cli-run-busy";
+  if (is_unknown_project(error)) return "cli-run-no-project";
   return is_missing_workstream(error) ? "cli-run-no-workstream" : "cli-run-not-started";
 }
 
@@ -102,13 +104,24 @@ hooks::StartRun run_request(const Launch& launch, AgentKind agent, const std::ve
   return request;
 }
 
-std::optional<managed_runs::Started> HeldRun::open(const hooks::StartRun& request, Launch& launch) {
+std::optional<managed_runs::Started> HeldRun::open(hooks::StartRun request, Launch& launch) {
+  const TypedProject named{launch.workspace, launch.project, launch.project_id};
+  ProjectChoice project(request, named, server_, invocation_);
+  const bool needs_server = launch.requires_server || project.id();
   try {
-    auto started = open_or_make(request, launch);
-    heartbeat_ = std::jthread([this](const std::stop_token& stop) { keep_alive(stop); });
+    auto started = project.resolve(can_ask(), [&](const hooks::CheckoutRequest& checkout) {
+      static_cast<hooks::CheckoutRequest&>(request) = checkout;
+      return open_or_make(request, launch);
+    });
+    if (const auto& id = project.id(); id && (!started.resolved_project || started.resolved_project->project_id != *id)) {
+      cancel();
+      throw std::runtime_error(invocation_.localizer.text("cli-run-project-not-confirmed"));
+    }
+    project.remember();
+    heartbeat_ = std::jthread([this, run = started.run_id](const std::stop_token& stop) { keep_alive(run, stop); });
     return started;
   } catch (const std::exception& error) {
-    if (!is_server_away(error) || launch.requires_server)
+    if (!is_server_away(error) || needs_server)
       std::throw_with_nested(Context(invocation_.localizer.text(reason_for(error))));
     invocation_.note("cli-run-without-server", {{"server", display_server_url(server_)},
                                                 {"agent", std::string(label_of(request.agent))}});
@@ -202,7 +215,6 @@ void HeldRun::cancel() {
   // What the server is just opening is to be given back, too.
   const std::unique_lock lock(asking_, 2s);
   if (!lock || !run_) return;
-  heartbeat_.request_stop();
   ServerClient server(server_, invocation_.localizer);
   server.end_at(std::chrono::steady_clock::now() + 5s);
   const std::string route = "/workstream/runs/" + std::exchange(run_, std::nullopt)->text() + "/cancel";
@@ -219,9 +231,9 @@ void HeldRun::cancel() {
 
 // --- While the agent works -----------------------------------------------------------------------
 
-void HeldRun::keep_alive(const std::stop_token& stop) {
+void HeldRun::keep_alive(const Uuid& run, const std::stop_token& stop) {
   const Localizer& localizer = invocation_.localizer;
-  const std::string route = "/workstream/runs/" + run_->text() + "/heartbeat";
+  const std::string route = "/workstream/runs/" + run.text() + "/heartbeat";
   std::string_view trouble;  // of the last one
   while (pause_for(30s, stop)) {
     std::string_view now;

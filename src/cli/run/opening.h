@@ -23,7 +23,7 @@ class HeldRun {
 
   // Opens the workstream, and keeps it ours for as long as this lives. Nothing where the server is away, which the user is
   // told of. Throws where it refuses, or has to be there. A workstream that had to be made is the launch's new one then.
-  std::optional<managed_runs::Started> open(const hooks::StartRun& request, Launch& launch);
+  std::optional<managed_runs::Started> open(hooks::StartRun request, Launch& launch);
 
   // The agent was not started, or what it did can't be kept: nobody has to wait for it. Also from another thread.
   void cancel();
@@ -35,7 +35,7 @@ class HeldRun {
   managed_runs::Started open_or_make(const hooks::StartRun& request, Launch& launch);
   managed_runs::Started open_when_free(const hooks::StartRun& request);
   managed_runs::Started post(const hooks::StartRun& request);
-  void keep_alive(const std::stop_token& stop);
+  void keep_alive(const Uuid& run, const std::stop_token& stop);
 
   const ServerTarget& server_;
   const Invocation& invocation_;

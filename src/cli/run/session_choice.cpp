@@ -17,7 +17,8 @@ std::optional<EarlierSession> linked_session(const Launch& launch, const Harness
   const std::string& session = *started.native_session_id;
   if (session.starts_with('-')) return std::nullopt;
   check_native_session_id(Sanitizer(), session);
-  if (!transcripts::find_local_session(harness.agent, session, launch.directory, env)) return std::nullopt;
+  const auto found = transcripts::find_local_session(harness.agent, session, launch.directory, env);
+  if (!found || !can_resume(harness, *found, launch.directory)) return std::nullopt;
   return EarlierSession{session, started.source_cursor};
 }
 
@@ -26,7 +27,9 @@ std::optional<EarlierSession> chosen_session(const Launch& launch, const Harness
   constexpr std::size_t most = 8;
   auto sessions =
       transcripts::find_local_sessions(launch.directory, std::chrono::steady_clock::now() + 2s, invocation.env);
-  std::erase_if(sessions, [&](const transcripts::LocalSession& each) { return each.agent != harness.agent; });
+  std::erase_if(sessions, [&](const transcripts::LocalSession& each) {
+    return each.agent != harness.agent || !can_resume(harness, each, launch.directory);
+  });
   if (sessions.empty()) return std::nullopt;
   sessions.resize(std::min(sessions.size(), most));
   auto session = ask_for_session(harness, workstream, sessions, invocation);

@@ -113,18 +113,19 @@ bool has_moved(const std::string& from, const std::string& to) {
          std::filesystem::exists(to, unreadable);
 }
 
-// Of the repository around the directory, as far as it can be seen from here.
-std::optional<std::string> root_of_repository(const std::string& directory) {
+// Of the repository around the checkout, as far as it is told or can be seen from here.
+std::optional<std::string> root_of_repository(const Checkout& checkout) {
+  if (checkout.root) return checkout.root;
   std::error_code unreadable;
-  for (std::filesystem::path path = directory; path.has_relative_path(); path = path.parent_path())
+  for (std::filesystem::path path = checkout.repo_path.value_or(""); path.has_relative_path(); path = path.parent_path())
     if (std::filesystem::exists(path / ".git", unreadable)) return path.string();
   return std::nullopt;
 }
 
-// Whether both lie in one checkout. A repository may lie within another.
-bool is_same_checkout(const std::string& here, const std::string& known) {
-  if (const auto root = root_of_repository(here)) return is_within(known, *root);
-  return is_within(here, known) || is_within(known, here);
+// Whether the directory lies in it, too. A repository may lie within another.
+bool is_same_checkout(const Checkout& checkout, const std::string& known) {
+  if (const auto root = root_of_repository(checkout)) return is_within(known, *root);
+  return is_within(*checkout.repo_path, known) || is_within(known, *checkout.repo_path);
 }
 
 bool is_others_work(db::Connection& db, const Project& project, const Viewer& viewer) {
@@ -149,14 +150,13 @@ bool may_become_its_own(db::Connection& db, const Project& project, const Checko
   if (!is_surely_meant && is_others_work(db, project, viewer)) return false;
   const auto known = directory_of(db, project);
   if (!known) return true;
-  const std::string here = checkout.repo_path.value_or("");
-  return !here.empty() && (is_same_checkout(here, *known) || has_moved(*known, here));
+  return checkout.repo_path && (is_same_checkout(checkout, *known) || has_moved(*known, *checkout.repo_path));
 }
 
 // The project that the repository had before it got its remote, also when somebody works in a folder of it.
 std::optional<Project> find_earlier(db::Connection& db, const Uuid& workspace,
                                     const Checkout& checkout, const Viewer& viewer) {
-  const auto root = checkout.repo_path ? root_of_repository(*checkout.repo_path) : std::nullopt;
+  const auto root = root_of_repository(checkout);
   if (!root) return std::nullopt;
   auto earlier = find_where(db, workspace, "p.repo_path = ?2 AND p.identity = ''", *root);
   return earlier && may_become_its_own(db, *earlier, checkout, viewer) ? std::move(earlier) : std::nullopt;

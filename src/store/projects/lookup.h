@@ -57,6 +57,7 @@ struct Checkout {
   std::string name;             // for its project, if it has none yet
   bool name_is_chosen = false;  // by a person: no other one is put in its place
   std::optional<std::string> repo_path{};
+  std::optional<std::string> root{};  // of the repository around it, where that is known
   std::optional<Uuid> project{};  // that is taken for its own, in place of the one called `name`
   bool names_project = false;     // its marker file does, so that project is its own wherever it lies
 };

@@ -61,10 +61,13 @@ Chosen choose_workstream(db::Connection& db, const Start& start, Micros now) {
 }
 
 // Ends what is over, and refuses to disturb what is not.
-void make_room(db::Connection& db, const Uuid& workstream, bool takes_over, Micros now) {
+void make_room(db::Connection& db, const Uuid& workstream, const std::optional<std::string>& owner, bool takes_over,
+               Micros now) {
   static const std::string live = fmt::format(
-      "SELECT r.lease_owner, r.lease_expires_at FROM managed_runs r WHERE r.workstream_id = ?1 AND {}", is_live("r", 2));
-  if (db::Rows rows = db.query(live, workstream, now); !takes_over && rows.next())
+      "SELECT r.lease_owner, r.lease_expires_at, r.owner_user IS ?3 FROM managed_runs r WHERE r.workstream_id = ?1 AND {}",
+      is_live("r", 2));
+  if (db::Rows rows = db.query(live, workstream, now, owner);
+      rows.next() && !(takes_over && rows.row().get<bool>(2)))  // nobody ends what somebody else is doing
     throw StoreError(StoreError::Kind::workstream_busy, fmt::format("owned by {} until {}", rows.row().get<std::string>(0),
                                                                     rfc3339(rows.row().get<Micros>(1))));
   db.run("UPDATE managed_runs SET state = 'expired', ended_at = ?2 WHERE workstream_id = ?1 AND state = 'active'",
@@ -93,9 +96,14 @@ void make_current(db::Connection& db, const Run& run, std::string_view session, 
 
 }  // namespace
 
+std::string is_attached(std::string_view run) {
+  return fmt::format("{}.lease_owner LIKE '{}%'", run, attached_owner);
+}
+
 std::string is_live(std::string_view run, int now) {
-  return fmt::format("({0}.state = 'active' AND {0}.lease_expires_at > ?{1} AND {0}.lease_expires_at <= ?{1} + {2})", run,
-                     now, lease);
+  return fmt::format("({0}.state = 'active' AND {0}.lease_expires_at > ?{1}"
+                     " AND {0}.lease_expires_at <= ?{1} + iif({2}, {3}, {4}))",
+                     run, now, is_attached(run), longest_silence, lease);
 }
 
 // --- Beginning one -------------------------------------------------------------------------------
@@ -135,7 +143,7 @@ const record::Table& Started::table() {
 
 Started start(db::Connection& db, const Start& start, Micros now) {
   const Chosen workstream = choose_workstream(db, start, now);
-  make_room(db, workstream.id, start.takes_over, now);
+  make_room(db, workstream.id, start.checkout.owner, start.takes_over, now);
   Started started{.run_id = Uuid::generate(),
                   .workstream_id = workstream.id,
                   .workstream_name = workstream.name,
@@ -175,9 +183,9 @@ Started start(db::Connection& db, const Start& start, Micros now) {
 std::optional<Run> find(db::Connection& db, const Uuid& run, const OwnerVisibility& who) {
   static const std::string sql = fmt::format(
       "SELECT r.workstream_id, w.name, w.workspace_id, w.project_id, w.owner_user, r.agent_kind, r.native_session_id,"
-      " r.native_session_linked_at IS NOT NULL, r.context_delivered, r.state, r.sync_through, r.previous_agent_kind"
-      " FROM managed_runs r JOIN workstreams w ON w.id = r.workstream_id WHERE r.id = ?1 AND {}",
-      workstreams::visible_workstream("w", 2));
+      " r.native_session_linked_at IS NOT NULL, r.context_delivered, r.state, r.sync_through, r.previous_agent_kind, r.scope_by_id"
+      " FROM managed_runs r JOIN workstreams w ON w.id = r.workstream_id WHERE r.id = ?1 AND {} AND {}",
+      workstreams::visible_workstream("w", 2), visible_to_owner("r.owner_user", 2));
   db::Rows rows = db.query(sql, run, who.sees_all, who.owner);
   if (!rows.next()) return std::nullopt;
   const db::Row& row = rows.row();
@@ -193,11 +201,15 @@ std::optional<Run> find(db::Connection& db, const Uuid& run, const OwnerVisibili
              .is_told = row.get<bool>(8),
              .state = row.get<std::string>(9),
              .through = row.get<std::int64_t>(10),
-             .previous_agent = previous ? std::optional(parse_agent_kind(*previous)) : std::nullopt};
+             .previous_agent = previous ? std::optional(parse_agent_kind(*previous)) : std::nullopt,
+             .keeps_project = row.get<bool>(12)};
 }
 
 bool renew(db::Connection& db, const Uuid& run, Micros now) {
-  return db.run("UPDATE managed_runs SET lease_expires_at = ?2 WHERE id = ?1 AND state = 'active'", run, now + lease) > 0;
+  static const std::string sql = fmt::format(
+      "UPDATE managed_runs AS r SET lease_expires_at = iif({}, lease_expires_at, ?2) WHERE id = ?1 AND state = 'active'",
+      is_attached("r"));
+  return db.run(sql, run, now + lease) > 0;
 }
 
 void cancel(db::Connection& db, const Uuid& run, Micros now) {
@@ -218,10 +230,15 @@ std::set<Uuid> sessions_at_work(db::Connection& db, Micros now) {
   return found;
 }
 
-void link(db::Connection& db, const Run& run, std::string_view session, Micros now) {
-  make_current(db, run, session, now);
-  db.run("UPDATE managed_runs SET native_session_id = ?2, native_session_linked_at = ?3 WHERE id = ?1", run.id, session,
-         now);
+std::optional<Run> join(db::Connection& db, const Uuid& id, const OwnerVisibility& who, AgentKind agent,
+                        std::string_view session, Micros now) {
+  auto run = find(db, id, who);
+  if (!run || !run->is_active() || run->agent != agent) return std::nullopt;
+  make_current(db, *run, session, now);
+  db.run("UPDATE managed_runs SET native_session_id = ?2, native_session_linked_at = ?3 WHERE id = ?1", id, session, now);
+  run->session = session;
+  run->is_linked = true;
+  return run;
 }
 
 std::vector<workstreams::Event> news_for(db::Connection& db, const Run& run, const std::optional<std::string>& session) {

@@ -16,6 +16,10 @@ namespace orvane::managed_runs {
 
 // Launchers renew theirs three times as often.
 constexpr Micros lease = 90 * micros_per_second;
+// Hooks only do so when their agent does something, see attached_runs.h. Their runs are known by this owner.
+constexpr Micros longest_silence = micros_per_day;
+constexpr std::string_view attached_owner = "hook-attach:";
+std::string is_attached(std::string_view run);
 
 // The condition for a run whose agent may still be at work. `run` is its table in the statement, `now` a parameter
 // there. What lies further ahead than a lease lasts comes from a clock that was wrong.
@@ -88,6 +92,7 @@ struct Run {
   std::string state;
   std::int64_t through;  // the last event at its start
   std::optional<AgentKind> previous_agent;  // which worked last, where that is another one
+  bool keeps_project;                       // see Start
 
   bool is_active() const { return state == "active"; }
 };
@@ -101,8 +106,10 @@ void cancel(db::Connection& db, const Uuid& run, Micros now);
 // In which agents may still be at work, whether they say something or not.
 std::set<Uuid> sessions_at_work(db::Connection& db, Micros now);
 
-// The agent works in this session from now on.
-void link(db::Connection& db, const Run& run, std::string_view session, Micros now);
+// The agent works in this session from now on. Nothing when the run is over, or another agent's: whatever agents leave
+// running keeps the name of theirs.
+std::optional<Run> join(db::Connection& db, const Uuid& run, const OwnerVisibility& who, AgentKind agent,
+                        std::string_view session, Micros now);
 
 // What others did in the workstream until the run began, that the session has not heard of. Nothing once it was told.
 std::vector<workstreams::Event> news_for(db::Connection& db, const Run& run, const std::optional<std::string>& session);
