@@ -48,7 +48,7 @@ TEST_F(FolderPickerTest, KeysLeadToFoldersAndChooseThem) {
       {{{Key::enter}}, "✖ it would expose ~/.ssh"},
       {{{Key::escape}, {Key::character, "~"}, {Key::character, "F"}, {Key::backspace}, {Key::character, "n"}, {Key::tab}},
        "> ~/notes/▏\n  no matching folders"},
-      {{{Key::enter}}, "> ▏\n  ● notes [ro]\n❯ ○ work\nSelected: ~/work/api (rw), ~/notes (ro)"},
+      {{{Key::enter}}, "> ▏\n❯ ● notes [ro]\n  ○ work\nSelected: ~/work/api (rw), ~/notes (ro)"},
       {{{Key::character, "~"}, {Key::character, "file"}, {Key::enter}}, "✖ it is not a folder"},
   };
   for (const auto& step : steps) {
