@@ -14,6 +14,7 @@
 #include "cli/run/crush.h"
 #include "cli/run/ending.h"
 #include "cli/run/history.h"
+#include "cli/run/known_checkouts.h"
 #include "cli/run/opening.h"
 #include "cli/run/saving.h"
 #include "cli/run/session_choice.h"
@@ -48,6 +49,7 @@ class Run {
       if (RunFolder* folder = begun) folder->remove();
     });
     open();
+    KnownCheckouts(invocation_.config.data_dir, server_).add(launch_.directory);
     // From here on somebody may end us at any moment: what began is in this folder.
     try {
       kept = RunFolder::create(invocation_.config.data_dir, entry_);
