@@ -71,8 +71,8 @@ std::vector<RunFolder> RunFolder::left_behind(const fs::path& data_dir) {
 }
 
 void RunFolder::write(const RunEntry& entry) {
-  files::replace(folder_ / "run.json", json::write(record::to_json(entry)) + "\n");
   entry_ = entry;
+  files::replace(folder_ / "run.json", json::write(record::to_json(entry)) + "\n");
 }
 
 void RunFolder::remove() {

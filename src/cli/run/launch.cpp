@@ -76,7 +76,6 @@ class Run {
     }
     held_.tell_of_troubles();
     accept_news();
-    folder.write(entry_);
     save(folder);
     return {harness_, *entry_.exit_code, started_ ? entry_.workstream : std::nullopt};
   }
@@ -202,11 +201,15 @@ class Run {
 
   // Whatever happens here, the agent's status counts.
   void save(RunFolder& folder) {
-    if (!started_) {  // the next run brings it, or `orvane recover`
-      if (!has_sessions(folder)) folder.remove();
-      return;
+    try {
+      folder.write(entry_);
+    } catch (const std::exception&) {  // the disk is full: what stands there says enough for later
     }
     try {
+      if (!started_) {  // the next run brings it, or `orvane recover`
+        if (!has_sessions(folder)) folder.remove();
+        return;
+      }
       ServerClient server(server_, invocation_.localizer, 60s);
       const SavedRun saved = save_run(folder, server, invocation_);
       // One that only complained of its arguments has nothing to tell.
