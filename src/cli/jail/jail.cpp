@@ -9,12 +9,14 @@
 #include "base/error.h"
 #include "base/files.h"
 #include "base/foreground_program.h"
+#include "base/paint.h"
 #include "base/terminal.h"
 #include "base/text.h"
 #include "base/toml_document.h"
 #include "cli/jail/checklist.h"
 #include "cli/jail/saved_choices.h"
 #include "cli/settings/capture_mode.h"
+#include "cli/settings/sandbox.h"
 #include "core/account.h"
 
 namespace orvane::cli::jail {
@@ -24,7 +26,7 @@ namespace fs = std::filesystem;
 using namespace std::chrono_literals;
 using Words = std::vector<std::string>;
 
-constexpr std::string_view mark = "ORVANE_JAILED", next_run_variable = "ORVANE_JAIL_NEXT_RUN";
+constexpr std::string_view next_run_variable = "ORVANE_JAIL_NEXT_RUN";
 
 // --- The environment -----------------------------------------------------------------------------
 
@@ -93,8 +95,6 @@ Words mounts_of(std::span<const ExtraFolder> folders) {
 
 }  // namespace
 
-bool is_inside(const ProcessEnv& env) { return env.flag(mark); }
-
 Jail::Jail(const Inmate& inmate, const Invocation& invocation)
     : inmate_(inmate),
       invocation_(invocation),
@@ -128,23 +128,21 @@ std::string Jail::key_for_server() const {
   return server.credential.token;
 }
 
-std::optional<fs::path> Jail::prepare_data_directory() const {
-  if (!boxkeep_.can_mount_folders()) return std::nullopt;
-  const fs::path& ours = invocation_.config.data_dir;
-  const fs::path directory = ours / "jails" / inmate_.checkout;
+// What our own says of recording counts in there, too.
+void Jail::prepare_data_directory() const {
+  const fs::path directory = data_directory();
   files::create_private_directories(directory);
-  store_capture_mode(directory, stored_capture_mode(ours));
+  store_capture_mode(directory, stored_capture_mode(invocation_.config.data_dir));
   toml::Document servers("");
   if (const auto* server = chosen_server_ ? std::get_if<ChosenServer>(&*chosen_server_) : nullptr) {
     servers.set({"servers", server->name}, json::Object{{"url", server->url}});
     files::replace(server_token_path(directory, server->name), key_);
   }
   files::replace(server_profiles_path(directory), servers.text());
-  return directory;
 }
 
 Words Jail::variables(const std::string& next_run) const {
-  Words variables = {std::string(mark) + "=1"};
+  Words variables = {std::string(sandbox_mark) + "=1"};
   if (inmate_.server.unserved.empty()) variables.push_back("ORVANE_SERVER_URL=" + inmate_.server.url());
   if (!key_.empty()) variables.push_back("ORVANE_AUTH_TOKEN=" + key_);
   if (!next_run.empty()) variables.push_back(fmt::format("{}={}", next_run_variable, next_run));
@@ -207,10 +205,12 @@ std::string Jail::summary(std::span<const Choice> choices, std::span<const Extra
 
 void tell_next_run(const Invocation& invocation) {
   const auto command = invocation.env.text(next_run_variable);
-  if (!command || !is_inside(invocation.env) || !is_terminal(stderr)) return;
-  std::fputs("\n", stderr);
-  invocation.note("cli-jail-next-time");
-  std::fputs(fmt::format("  {}\n", terminal_safe_line(*command)).c_str(), stderr);
+  if (!command || !is_in_sandbox(invocation.env) || !is_terminal(stderr)) return;
+  const Paint painted(use_colour(true, invocation.env));
+  std::fputs(fmt::format("\n{}\n  {}\n", painted(Paint::quiet, invocation.localizer.text("cli-jail-next-time")),
+                         painted(Paint::bold, terminal_safe_line(*command)))
+                 .c_str(),
+             stderr);
 }
 
 // --- Going in ------------------------------------------------------------------------------------
@@ -272,9 +272,10 @@ int Jail::enter(std::span<const Choice> choices, std::span<const ExtraFolder> fo
   options.emplace_back("--agent-state");
   if (!profile.empty() || boxkeep_.knows("no-save-config")) options.emplace_back("--no-save-config");
   Words mounts = mounts_of(folders);
-  if (const auto directory = prepare_data_directory()) {
-    variables.push_back("ORVANE_DATA_DIR=" + directory->string());
-    append(mounts, {"--rw-map", *directory});
+  if (boxkeep_.can_mount_folders()) {
+    prepare_data_directory();
+    variables.push_back("ORVANE_DATA_DIR=" + data_directory().string());
+    append(mounts, {"--rw-map", data_directory()});
   }
   for (const std::string& name : names_to_pass(variables)) append(options, {"--env", name});
   for (const Choice& choice : choices) options.push_back(fmt::format("--{}{}", choice.is_on ? "" : "no-", choice.toggle->name));
