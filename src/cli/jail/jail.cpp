@@ -128,17 +128,23 @@ std::string Jail::key_for_server() const {
   return server.credential.token;
 }
 
-// What our own says of recording counts in there, too.
+// What our own says of recording counts in there, too. An agent that was in there before may have left links.
 void Jail::prepare_data_directory() const {
-  const fs::path directory = data_directory();
-  files::create_private_directories(directory);
-  store_capture_mode(directory, stored_capture_mode(invocation_.config.data_dir));
+  files::create_private_directories(data_directory());
+  const files::Directory directory(data_directory());
+  const auto put = [](const files::Directory& place, const std::string& name, std::string_view text) {
+    place.remove(name);
+    place.write_new(name, text, fs::perms::owner_read | fs::perms::owner_write);
+  };
+  put(directory, "capture-mode", record::name(stored_capture_mode(invocation_.config.data_dir)));
   toml::Document servers("");
   if (const auto* server = chosen_server_ ? std::get_if<ChosenServer>(&*chosen_server_) : nullptr) {
     servers.set({"servers", server->name}, json::Object{{"url", server->url}});
-    files::replace(server_token_path(directory, server->name), key_);
+    const fs::path token = server_token_path("", server->name);
+    directory.create_directory(token.parent_path());
+    if (const auto tokens = directory.open(token.parent_path())) put(*tokens, token.filename(), key_);
   }
-  files::replace(server_profiles_path(directory), servers.text());
+  put(directory, server_profiles_path("").string(), servers.text());
 }
 
 Words Jail::variables(const std::string& next_run) const {

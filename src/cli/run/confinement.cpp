@@ -111,7 +111,7 @@ std::optional<int> run_confined(const Launch& launch, const JailWish& wish, cons
   if (launch.connects && launch.harness)
     connect_at_first_launch(*launch.harness, settings_of(*launch.harness, launch.program, invocation), invocation);
   const int status = wish.toggles ? jail->run(*wish.toggles) : jail->ask_and_run();
-  RunFolder::take_over(jail->data_directory(), invocation.config.data_dir);
+  RunFolder::take_over(jail->data_directory(), launch.directory, invocation.config.data_dir);
   return status;
 }
 

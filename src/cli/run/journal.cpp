@@ -67,7 +67,7 @@ std::vector<RunFolder> RunFolder::left_behind(const fs::path& data_dir) {
   return runs;
 }
 
-void RunFolder::take_over(const fs::path& sandbox, const fs::path& data_dir) {
+void RunFolder::take_over(const fs::path& sandbox, const std::string& directory, const fs::path& data_dir) {
   constexpr std::size_t most = 1 << 20;
   std::error_code missing;
   for (fs::directory_iterator each(all_runs(sandbox), missing), last; !missing && each != last; each.increment(missing)) {
@@ -78,7 +78,7 @@ void RunFolder::take_over(const fs::path& sandbox, const fs::path& data_dir) {
       const auto text = folder ? folder->read("run.json", most) : std::nullopt;
       if (!text) continue;
       const auto entry = record::from_json<RunEntry>(json::parse(*text));
-      if (!entry.exit_code) continue;  // it may still last
+      if (entry.directory != directory || !entry.exit_code) continue;  // it may still last
       const RunFolder run = create(data_dir, entry);
       files::replace(run.sessions(), folder->read("sessions", most).value_or(""));
       folder->remove("run.json");
