@@ -137,12 +137,17 @@ void Jail::prepare_data_directory() const {
     place.write_new(name, text, fs::perms::owner_read | fs::perms::owner_write);
   };
   put(directory, "capture-mode", record::name(stored_capture_mode(invocation_.config.data_dir)));
+  // Under the name that a file has: "auth-tokens/work".
+  const auto put_key = [&](const fs::path& file) {
+    const fs::path folder = file.parent_path();
+    directory.create_directory(folder);
+    if (const auto keys = directory.open(folder); keys && !key_.empty()) put(*keys, file.filename(), key_);
+  };
+  put_key(key_path("", inmate_.server.url()));
   toml::Document servers("");
   if (const auto* server = chosen_server_ ? std::get_if<ChosenServer>(&*chosen_server_) : nullptr) {
     servers.set({"servers", server->name}, json::Object{{"url", server->url}});
-    const fs::path token = server_token_path("", server->name);
-    directory.create_directory(token.parent_path());
-    if (const auto tokens = directory.open(token.parent_path())) put(*tokens, token.filename(), key_);
+    put_key(server_token_path("", server->name));
   }
   put(directory, server_profiles_path("").string(), servers.text());
 }
@@ -166,6 +171,16 @@ Words Jail::names_to_pass(const Words& variables) const {
   for (const std::string& variable : variables) add(std::string_view(variable).substr(0, variable.find('=')));
   for (const std::string& name : inmate_.variables) add(name);
   return names;
+}
+
+void settle_in(const ProcessEnv& env) {
+  const auto ours = env.path("ORVANE_DATA_DIR");
+  if (!is_in_sandbox(env) || !ours) return;
+  const fs::path usual = ours->parent_path().parent_path();
+  std::error_code impossible;
+  if (fs::exists(usual / "db", impossible) || fs::exists(usual / "config.toml", impossible)) return;
+  for (const char* name : {"capture-mode", "servers.toml", "server-keys", "auth-tokens"})
+    fs::create_symlink(*ours / name, usual / name, impossible);
 }
 
 // --- Texts ---------------------------------------------------------------------------------------

@@ -68,6 +68,9 @@ class Jail {
   const std::string key_;  // with which the agent works on its server; empty where that asks for none
 };
 
+// In there, before the agent starts. Some give their hooks and tools few variables, and these look for our data where it is
+// outside: what they need of it is put there.
+void settle_in(const ProcessEnv& env);
 // In there, when the agent has ended: how to start it so again without being asked.
 void tell_next_run(const Invocation& invocation);
 
