@@ -125,7 +125,7 @@ std::optional<managed_runs::Started> HeldRun::open(hooks::StartRun request, Laun
         cancel();
         throw std::runtime_error(invocation_.localizer.text("cli-run-project-not-confirmed"));
       }
-      project.remember(started.resolved_project->project_id);
+      project.remember(*started.resolved_project);
     }
     heartbeat_ = std::jthread([this, run = started.run_id](const std::stop_token& stop) { keep_alive(run, stop); });
     return started;

@@ -56,6 +56,7 @@ struct Project {
   std::string workspace;
   std::string project;
 
+  bool operator==(const Project&) const = default;
   static const record::Table& table();
 };
 
