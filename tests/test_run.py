@@ -102,9 +102,16 @@ class RunTest(harness.TestCase):
         self.assertEqual((workstream["name"], workstream["linked_harnesses"]), ("default", ["claude-code"]))
         self.assertEqual(self.said(workstream["workstream_id"]),
                          ["Where is the cache?", "Answer to Where is the cache?", "And now?", "Answer to And now?"])
+        found = self.orvane("workstream-search", "title:cache", "--workstream-id", workstream["workstream_id"]).stdout
+        self.assertIn("## Event 1 | claude-code | user\nWhere is the cache?\n", found)
         # Resumed, it hears nothing of what it said itself, and nothing is kept twice.
         self.assertNotIn("And now?", self.claude("Third."))
         self.assertEqual(len(self.said(workstream["workstream_id"])), 6)
+
+    def test_an_agent_may_make_the_repository(self):
+        self.claude("First.", "!git init --quiet")
+        self.assertIn("First.", self.claude("Second.", options=["--fresh"]))
+        self.assertEqual(len(self.workstreams()), 1)
 
     def test_a_conversation_is_followed_and_no_other(self):
         self.claude("First.", "/clear", "Second.", '!claude -p "Of a helper."')
@@ -346,6 +353,7 @@ class RunTest(harness.TestCase):
         told = self.talk("/", ["continue"])
         self.assertIn(f"skipping default/gone: checkout {gone} no longer resolves", told)
         self.assertIn("continuing default/shop in", told)
+        self.assertNotIn("skipping", self.talk("/", ["continue"]))  # its user has heard of it
         self.assertEqual(self.workstreams()[0]["name"], "cache")
 
         # Chosen by its name, with another agent than the last one.
@@ -360,6 +368,17 @@ class RunTest(harness.TestCase):
         self.assertNotIn("told:", self.talk(self.shop, ["resume"], (b"2) cache", b"3\n"), (b"Choose a listed number", b"\n"), TERM="dumb"))
         self.assertIn("no workstreams match 'x'", self.talk(self.shop, ["resume", "--search", "x", "--limit", "1"], status=1))
         self.assertIn("needs a terminal", self.orvane("resume", status=1).stderr)
+
+    def test_work_goes_on_without_the_server(self):
+        self.claude("First.")
+        self.server.process.kill()
+        self.server.process.wait(10)
+        told = self.talk("/", ["continue"])
+        self.assertIn("continuing default/shop in", told)
+        self.assertIn("nothing answers at", told)
+        [project] = json.loads(self.orvane("show", "--json", "--no-scan").stdout)["projects"]
+        self.assertEqual((project["path"], project["tracked"]), (str(self.shop), False))
+        self.assertIn("could not reach", self.talk("/", ["resume", "--all"], status=1))
 
     def test_a_project_can_be_picked_or_begun(self):
         (self.shop / ".git").mkdir()

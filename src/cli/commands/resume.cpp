@@ -23,33 +23,55 @@ struct Options {
 };
 
 // With the agent that worked there last, unless another one is named.
-int go_on(const Placed& workstream, const Harness* harness, const Options& options, const ServerTarget& server,
-          const Invocation& invocation) {
+Launch launch_of(const Placed& workstream, const Harness* harness, const Options& options, const ServerTarget& server,
+                 const Invocation& invocation) {
   if (display_server_url(agents_server(invocation, workstream.cwd)) != display_server_url(server))
     throw std::runtime_error(invocation.localizer.text("cli-resume-other-server"));
   const auto installed = installed_harnesses(invocation.env);
-  for (auto agent = workstream.linked_harnesses.begin(); !harness && agent != workstream.linked_harnesses.end(); ++agent)
-    if (std::ranges::count(installed, &harness_of(*agent)) > 0) harness = &harness_of(*agent);
-  Launch launch{.harness = harness, .directory = workstream.cwd, .workstream = workstream.name, .fresh = options.fresh};
-  launch.requires_server = true;
-  launch.trusts = options.yolo;
-  return go_and_launch(std::move(launch), invocation);
+  if (!harness && workstream.last_agent && std::ranges::count(installed, &harness_of(*workstream.last_agent)) > 0)
+    harness = &harness_of(*workstream.last_agent);
+  return {.harness = harness,
+          .directory = workstream.cwd,
+          .workstream = workstream.name,
+          .fresh = options.fresh,
+          .requires_server = true,
+          .trusts = options.yolo};
 }
 
 // --- continue ------------------------------------------------------------------------------------
 
+const Placed& latest_usable(EarlierWork& earlier, const Localizer& localizer) {
+  if (earlier.workstreams().empty()) throw std::runtime_error(localizer.text("cli-continue-nothing"));
+  const auto last = std::ranges::find_if(earlier.workstreams(), [&](const Placed& each) { return earlier.is_usable(each); });
+  earlier.tell_of_obstacles("cli-checkout-skipped");
+  if (last == earlier.workstreams().end())
+    throw std::runtime_error(localizer.text("cli-continue-nothing-usable", {{"count", earlier.obstacles().size()}}));
+  return *last;
+}
+
 int run_continue(const Options& options, Invocation& invocation) {
   refuse_blank(options.workspace, "--workspace");
   ServerClient server(agents_server(invocation), invocation.localizer);
-  EarlierWork earlier(server, invocation, options.workspace);
-  if (earlier.workstreams().empty()) throw std::runtime_error(invocation.localizer.text("cli-continue-nothing"));
-  const auto last = std::ranges::find_if(earlier.workstreams(), [&](const Placed& each) { return earlier.is_usable(each); });
-  earlier.tell_of_obstacles();
-  if (last == earlier.workstreams().end())
-    throw std::runtime_error(
-        invocation.localizer.text("cli-continue-nothing-usable", {{"count", earlier.obstacles().size()}}));
-  invocation.note("cli-continue-going-on", {{"project", label_of(*last)}, {"directory", last->cwd}});
-  return go_on(*last, nullptr, options, server.target(), invocation);
+  std::string project;
+  Launch launch;
+  try {
+    EarlierWork earlier(server, invocation, options.workspace);
+    const Placed& last = latest_usable(earlier, invocation.localizer);
+    project = label_of(last);
+    launch = launch_of(last, nullptr, options, server.target(), invocation);
+  } catch (const std::exception& error) {
+    if (!is_server_away(error)) throw;
+    // An agent starts without it, too.
+    const auto known = KnownCheckouts(invocation.config.data_dir, server.target()).list();
+    const auto last = std::ranges::find_if(known, [&](const std::filesystem::path& directory) {
+      return !options.workspace || project_by_itself(directory, invocation.env).workspace == *options.workspace;
+    });
+    if (last == known.end()) throw;
+    project = label_of(project_by_itself(*last, invocation.env));
+    launch = {.directory = *last, .fresh = options.fresh, .trusts = options.yolo};
+  }
+  invocation.note("cli-continue-going-on", {{"project", project}, {"directory", launch.directory.native()}});
+  return go_and_launch(std::move(launch), invocation);
 }
 
 // --- resume --------------------------------------------------------------------------------------
@@ -66,7 +88,7 @@ struct ResumeArgs {
 std::vector<Placed> workstreams_everywhere(EarlierWork& earlier, const Localizer& localizer) {
   std::vector<Placed> found;
   std::ranges::copy_if(earlier.workstreams(), std::back_inserter(found), [&](const Placed& each) { return earlier.is_usable(each); });
-  earlier.tell_of_obstacles();
+  earlier.tell_of_obstacles("cli-checkout-skipped");
   if (!found.empty()) return found;
   const std::size_t skipped = earlier.obstacles().size();
   const std::string reason = localizer.text(skipped > 0 ? "cli-resume-all-skipped" : "cli-resume-none-saved", {{"count", skipped}});
@@ -78,13 +100,13 @@ std::vector<Placed> workstreams_of_checkout(const EarlierWork& earlier, const st
   const Localizer& localizer = invocation.localizer;
   const auto directory = working_directory(invocation.env);
   if (!directory) throw std::runtime_error(localizer.text("cli-run-no-directory"));
-  const auto project = project_of(*directory, server, invocation.env);
+  const auto project = project_of(*directory, server, invocation);
   if (workspace && *workspace != project.workspace)
     throw std::runtime_error(localizer.text("cli-resume-other-workspace", {{"project", label_of(project)}, {"workspace", *workspace}}));
   const std::string tree = checkout_request(*directory, invocation.env).worktree_fingerprint;
   std::vector<Placed> found;
   std::ranges::copy_if(earlier.workstreams(), std::back_inserter(found), [&](const Placed& each) {
-    return each.worktree_fingerprint == tree && each.project_id.text() == project.project_id;
+    return each.worktree_fingerprint == tree && each.project_id == project.id;
   });
   if (found.empty()) throw std::runtime_error(localizer.text("cli-resume-nothing-here", {{"project", label_of(project)}}));
   return found;
@@ -148,7 +170,7 @@ int run_resume(const ResumeArgs& args, Invocation& invocation) {
                                           {"harness", name_of(harness)},
                                           {"project", label_of(chosen)},
                                           {"directory", chosen.cwd}});
-  return go_on(chosen, harness, {args.workspace, args.yolo, args.fresh}, server.target(), invocation);
+  return go_and_launch(launch_of(chosen, harness, {args.workspace, args.yolo, args.fresh}, server.target(), invocation), invocation);
 }
 
 }  // namespace

@@ -9,6 +9,7 @@
 #include "cli/agents/presence.h"
 #include "cli/hook/managed_run.h"
 #include "cli/run/connect.h"
+#include "cli/run/known_checkouts.h"
 #include "cli/run/opening.h"
 #include "cli/run/session_choice.h"
 #include "cli/run/workstream.h"
@@ -40,6 +41,7 @@ class Run {
       if (RunFolder* folder = begun) folder->remove();
     });
     open();
+    KnownCheckouts(invocation_.config.data_dir, server_).add(launch_.directory);
     // From here on somebody may end us at any moment: what began is in this folder.
     try {
       kept = RunFolder::create(invocation_.config.data_dir, entry_);
