@@ -225,6 +225,7 @@ class RunTest(harness.TestCase):
         self.wait_for_events(self.server)
         self.assertEqual(projects()["acme-api"]["session_count"], 3)
         self.assertIn("continuing default/acme-api in", self.talk("/", ["continue"]))
+        self.assertIn("in default/acme-api at", self.talk(self.shop, ["resume"], (b"harness <", b"\r")))
         self.orvane("merge-project", "--from", "acme-api", "--into", "else-api", "--confirm")
         self.assertIn("And now?", self.claude("Still there?", options=["--fresh"]))
         self.orvane("purge-project", "--project", "else-api", "--confirm")
