@@ -6,6 +6,7 @@ import json
 import os
 import pathlib
 import pty
+import shutil
 import signal
 import sqlite3
 import subprocess
@@ -129,6 +130,10 @@ class RunTest(harness.TestCase):
         [workstream] = self.workstreams()
         self.assertIn("One.", self.said(workstream["workstream_id"]))
 
+    def test_a_signal_for_the_launcher_is_for_the_agent(self):
+        self.claude("One.", "!kill -INT $(ps -o ppid= -p $PPID); sleep 9", status=128 + signal.SIGINT)
+        self.assertIn("One.", self.said(self.workstreams()[0]["workstream_id"]))
+
     def test_one_agent_at_a_time(self):
         program = harness.PROGRAM
         told = self.claude(f"!{program} run claude -p Other. 2>&1; {program} run --new second claude -p Other. >/dev/null")
@@ -213,7 +218,9 @@ class RunTest(harness.TestCase):
         self.wait_for_events(self.server)
         self.assertEqual(projects()["acme-api"]["session_count"], 3)
         self.assertIn("continuing default/acme-api in", self.talk("/", ["continue"]))
-        self.orvane("purge-project", "--project", "acme-api", "--confirm")
+        self.orvane("merge-project", "--from", "acme-api", "--into", "else-api", "--confirm")
+        self.assertIn("And now?", self.claude("Still there?", options=["--fresh"]))
+        self.orvane("purge-project", "--project", "else-api", "--confirm")
         self.claude("The checkout's own project begins now.")
         self.assertEqual(len(self.workstreams()), 1)
 
@@ -281,6 +288,9 @@ class RunTest(harness.TestCase):
         self.assertIn("no session of an agent was found", self.orvane("run", status=1).stderr)
         self.claude("Hello.")
         self.assertIn("told:", self.orvane("run").stdout)
+        (pathlib.Path(self.directory) / "bin" / "claude").rename(pathlib.Path(self.directory) / "claude")
+        if not shutil.which("claude"):
+            self.assertIn("not available in the host PATH: claude", self.orvane("run", status=1).stderr)
 
     def talk(self, directory, words, *dialogue, status=0, **variables):
         """Answers each question of a command on a terminal. Returns all that it has shown."""

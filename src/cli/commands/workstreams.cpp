@@ -30,7 +30,7 @@ Answer ask_here(std::string_view route, Request request, const TypedProject& nam
     static_cast<hooks::CheckoutRequest&>(request) = checkout;
     return ServerClient(server, invocation.localizer).post_json<Answer>(route, request);
   });
-  project.remember();
+  if (project.id()) project.remember(*project.id());
   return answer;
 }
 

@@ -98,10 +98,8 @@ void ProjectChoice::forget() {
   request_.project_id = remembered_ = std::nullopt;
 }
 
-void ProjectChoice::remember() {
-  // A name that somebody types is for this time.
-  if (!request_.project_id || request_.project_id == remembered_ || named_.project) return;
-  const Uuid id = *request_.project_id;
+void ProjectChoice::remember(const Uuid& id) {
+  if (id == remembered_ || named_.project) return;  // a name that somebody types is for this time
   try {
     if (own_project().project_id == id.text()) return forget();
     files::replace(note(), json::write({{"project_id", id.text()}}) + "\n");

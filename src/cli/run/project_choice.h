@@ -42,8 +42,9 @@ class ProjectChoice {
     return ask(request_);
   }
 
-  // The server has taken it. Choosing the project that is the checkout's own anyway takes an earlier choice back.
-  void remember();
+  // The server has taken it; another one where the chosen one has joined that. Choosing the project that is the checkout's
+  // own anyway takes an earlier choice back.
+  void remember(const Uuid& id);
 
  private:
   bool needs_choice(const std::exception& error) const;

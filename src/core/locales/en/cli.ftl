@@ -1183,6 +1183,7 @@ cli-workstream-search-annotation = import note
 cli-workstream-search-message = message
 cli-workstream-search-nothing = No matching managed-workstream events.
 cli-run-needs-agent = --executable requires an explicit harness; try `orvane run --executable <path> codex`
+cli-run-no-programs = checkout-local sessions were found, but their harness executables are not available in the host PATH: { $names }
 cli-run-no-agent = no session of an agent was found for this directory; start one explicitly, with `orvane run claude` for example
 cli-run-connecting = orvane: first managed launch of { $harness } here — wiring its orvane hooks + MCP so capture and recall work (disable with --no-autowire or ORVANE_RUN_AUTOWIRE=false).
 cli-run-local-hooks = orvane: project-scoped orvane hooks found at { $path }; not wiring the user-level { $agent } settings on top of them.
@@ -1246,6 +1247,7 @@ cli-run-projects-none = no writable project candidates are available; ask the op
 cli-run-projects-listing = listing authorized project candidates; upgrade the server if this endpoint is unavailable
 cli-run-projects-gone-heading = The project that was chosen for this checkout is gone. Select the existing project to use:
 cli-run-projects-gone = the project that was chosen for this checkout is gone; rerun with --project-id <id>. Authorized choices: { $choices }
+cli-run-project-needs-server = this checkout works in a project that was chosen by its id, and the server that has it is away; the agent was not started
 cli-run-project-not-confirmed = the server did not confirm project-ID selection; upgrade the server before launching
 cli-run-project-not-remembered = orvane: could not remember the project ID ({ $error }); use --project-id { $project_id } next time
 cli-run-yolo-warning = ⚠  --yolo runs every tool call with no confirmation. An agent can delete

@@ -1187,6 +1187,7 @@ cli-workstream-search-annotation = nota da importação
 cli-workstream-search-message = mensagem
 cli-workstream-search-nothing = Nenhum evento correspondente neste workstream gerenciado.
 cli-run-needs-agent = --executable exige um agente explícito; tente `orvane run --executable <caminho> codex`
+cli-run-no-programs = há sessões deste checkout, mas os executáveis dos seus agentes não estão no PATH do host: { $names }
 cli-run-no-agent = nenhuma sessão de um agente foi encontrada para este diretório; inicie um explicitamente, por exemplo com `orvane run claude`
 cli-run-connecting = orvane: primeira execução gerenciada de { $harness } aqui — conectando os hooks e o MCP do orvane para que a captura e a memória funcionem (desative com --no-autowire ou ORVANE_RUN_AUTOWIRE=false).
 cli-run-local-hooks = orvane: há hooks do orvane deste projeto em { $path }; as configurações de usuário do { $agent } não recebem outros por cima.
@@ -1250,6 +1251,7 @@ cli-run-projects-none = não há projetos candidatos em que você possa escrever
 cli-run-projects-listing = ao listar os projetos candidatos autorizados; atualize o servidor se este endpoint não existir
 cli-run-projects-gone-heading = O projeto escolhido para este checkout não existe mais. Selecione o projeto existente a usar:
 cli-run-projects-gone = o projeto escolhido para este checkout não existe mais; execute de novo com --project-id <id>. Escolhas autorizadas: { $choices }
+cli-run-project-needs-server = este checkout trabalha em um projeto escolhido pelo seu id, e o servidor que o tem está fora; o agente não foi iniciado
 cli-run-project-not-confirmed = o servidor não confirmou a seleção pelo ID do projeto; atualize o servidor antes de iniciar
 cli-run-project-not-remembered = orvane: não foi possível guardar o ID do projeto ({ $error }); use --project-id { $project_id } da próxima vez
 cli-run-yolo-warning = ⚠  --yolo executa cada chamada de ferramenta sem confirmação. Um agente pode apagar
