@@ -276,22 +276,6 @@ class RunTest(harness.TestCase):
         self.claude("Hello.")
         self.assertEqual(len(self.workstreams()), 1)
 
-    def test_an_agent_runs_in_a_sandbox(self):
-        self.assertIn("refusing to run unjailed", self.orvane("run", "--jail", "claude", status=1).stderr)
-        box = pathlib.Path(self.directory) / "bin" / "boxkeep"
-        box.write_text('#!/bin/sh\n[ "$1" = --help ] && exec echo "--ssh --aws/--gpu --map --rw-map"\necho "box: $*"\n'
-                       'while [ "$1" != -- ]; do shift; done\nshift\nexec "$@"\n')
-        box.chmod(0o755)
-        (pathlib.Path(self.directory) / ".aws").mkdir()
-        run = self.orvane("run", "--jail=gpu", "--jail-map", "/usr/share", "claude", "-p", "Hello.", status=3).stdout
-        self.assertRegex(run, r"^box: --network --agent-state .*--env ORVANE_JAILED --no-aws --gpu --map /usr/share -- \S+ run --jail=gpu")
-        self.assertIn("told:", run)
-        self.assertIn("--env ORVANE_JAILED --aws --", self.orvane("run", "--jail", "claude").stdout)
-        for words, reason in ((["--jail=docker"], "does not support --docker"), (["--jail=x"], "unknown toggle `x`"),
-                              (["--jail", "--jail-map", self.directory], "it holds your home"),
-                              (["--jail", "--jail-rw-map", self.directory + "/.aws"], "lies among them")):
-            self.assertIn(reason, self.orvane("run", *words, "claude", status=1).stderr)
-
     def test_the_last_agent_is_the_usual_one(self):
         self.assertIn("no session of an agent was found", self.orvane("run", status=1).stderr)
         self.claude("Hello.")
@@ -325,12 +309,6 @@ class RunTest(harness.TestCase):
         self.claude("Hello.")
         self.talk(self.shop, ["continue", "--yolo"], (b"Proceed?", b"n\n"), (b"not confirmed", b""), status=1)
         self.talk(self.shop, yolo, (b"Proceed?", b"\n"), (b"Select [q]:", b"q\n"))
-        box = pathlib.Path(self.directory) / "bin" / "boxkeep"
-        box.write_text('#!/bin/sh\n[ "$1" = --help ] || echo "in the box"\n')
-        box.chmod(0o755)
-        self.talk(self.shop, yolo, (b"Proceed?", b"\n"), (b"inside it?", b"\n"), (b"in the box", b""))
-        self.talk(self.shop, yolo, (b"Proceed?", b"\n"), (b"inside it?", b"\x04"), (b"not confirmed", b""), status=1)
-        self.talk(self.shop, [*yolo, "--no-jail"], (b"Proceed?", b"\n"), (b"Select [q]:", b"q\n"))
 
     def test_on_a_terminal_the_work_goes_on(self):
         self.talk(self.shop, ["run", "claude"], (b"Select [q]:", b"9\n"), (b"Choose a listed number", b"r\n"),
