@@ -51,7 +51,8 @@ void HistoryHealth::end_look() {
 
 void HistoryHealth::take_in(const std::string& path) {
   const std::lock_guard lock(lock_);
-  if (!left_out_.empty()) left_out_.erase(path);
+  left_out_.erase(path);
+  left_out_.erase(left_out_.lower_bound(path + "/"), left_out_.lower_bound(path + "0"));
 }
 
 void HistoryHealth::failed(std::string_view problem) {

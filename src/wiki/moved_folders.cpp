@@ -4,10 +4,10 @@
 
 #include "base/log.h"
 #include "store/care/project_changes.h"
-#include "store/errors.h"
 #include "store/projects/file_moves.h"
 #include "store/projects/successor.h"
 #include "store/projects/workspaces.h"
+#include "wiki/git.h"
 #include "wiki/manifests.h"
 #include "wiki/page_files.h"
 
@@ -31,28 +31,20 @@ bool follow_name(Wiki& wiki, const projects::Project& project, const std::string
   return true;
 }
 
-// Each machine has made a workspace of this name, and nobody knows whether they are one.
-[[noreturn]] void refuse_namesake(const projects::Project& project, const std::string& workspace) {
-  throw StoreError(
-      StoreError::Kind::invalid_state,
-      fmt::format(
-          "{0} has moved to the workspace {1} of another machine, and this one has a {1} of its own. "
-          "It follows with the next start once `orvane move-project` has taken all projects out of "
-          "that one",
-          project.name, workspace));
-}
-
+// Where it has moved to a workspace that we call alike, it gets to ours.
 bool follow_move(Wiki& wiki, const projects::Project& project, const projects::Project& moved) {
+  git::check_is_free(wiki.files().root());
   const auto failure = wiki.relocate("follow_moved_project", [&](db::Connection& db) {
-    const Uuid& workspace = moved.scope.workspace;
-    if (const auto namesake = workspaces::find(db, moved.workspace_name);
-        namesake && *namesake != workspace) {
-      workspaces::remove_empty(db, *namesake);
-      if (workspaces::name_of(db, *namesake)) refuse_namesake(project, moved.workspace_name);
+    Scope place = moved.scope;
+    if (!workspaces::name_of(db, place.workspace)) {
+      if (const auto namesake = workspaces::find(db, moved.workspace_name))
+        place.workspace = *namesake;
+      else
+        workspaces::restore(db, {place.workspace, moved.workspace_name});
     }
-    if (!workspaces::name_of(db, workspace)) workspaces::restore(db, {workspace, moved.workspace_name});
-    file_moves::add(db, {file_moves::Manner::place, path_of(project.scope), path_of(moved.scope)});
-    project_changes::move(db, project, workspace, {});
+    for (const Scope& from : {project.scope, moved.scope})
+      if (from != place) file_moves::add(db, {file_moves::Manner::place, path_of(from), path_of(place)});
+    if (project.scope != place) project_changes::move(db, project, place.workspace, {});
   });
   log_wiki.info("a project went where its files are",
                 {{"project", project.name}, {"from", project.workspace_name}, {"to", moved.workspace_name}});
@@ -66,6 +58,26 @@ bool bring_home(Wiki& wiki, const Scope& folder, const Scope& home) {
 }
 
 }  // namespace
+
+bool share_workspace(Wiki& wiki, const Scope& folder) {
+  const auto said = Manifests::read(wiki.files(), folder);
+  if (!said) return false;
+  const Uuid& shared = folder.workspace;
+  const auto ours = wiki.store().read([&](db::Connection& db) {
+    return workspaces::name_of(db, shared) ? std::nullopt : workspaces::find(db, said->workspace_name);
+  });
+  if (!ours || *ours < shared) return false;
+  git::check_is_free(wiki.files().root());
+  wiki.relocate("share_workspace", [&](db::Connection& db) {
+    for (const projects::Project& project : projects::all(db))
+      if (project.scope.workspace == *ours)
+        file_moves::add(db, {file_moves::Manner::place, path_of(project.scope),
+                             path_of({shared, project.scope.project})});
+    project_changes::take_workspace_id(db, *ours, shared);
+  });
+  log_wiki.info("a workspace is one with that of another machine", {{"workspace", said->workspace_name}});
+  return true;
+}
 
 bool settle_folder(Wiki& wiki, const Scope& folder) {
   const auto [project, heir, is_settled] = wiki.store().read([&](db::Connection& db) {

@@ -57,20 +57,20 @@ TEST_F(MovedFoldersTest, AProjectFollowsWhatAnotherMachineDidWithIt) {
   EXPECT_EQ(take_in_lost_projects(wiki), 0);
 }
 
-TEST_F(MovedFoldersTest, AWorkspaceOfThatNameStandsInTheWayWhileItHasProjects) {
+TEST_F(MovedFoldersTest, AMoveToAWorkspaceThatBothMachinesMadeGetsToOurs) {
   write("a.md", "text");
+  const Scope other = add_project("other");
+  move_project(wiki, store.read([&](db::Connection& db) { return *projects::get(db, other.project); }), "client", {},
+               Doing::really);
+  const auto client = store.read([](db::Connection& db) { return workspaces::find(db, "client"); });
   projects::Project there = present();
   there.scope.workspace = Uuid::generate();
   there.workspace_name = "client";
-  const Scope other = add_project("other");
-  const auto other_project = [&](db::Connection& db) { return *projects::get(db, other.project); };
-  move_project(wiki, store.read(other_project), "client", {}, Doing::really);
   arrive(project, there);
-  EXPECT_THROW(settle_folder(wiki, there.scope), StoreError);
-  EXPECT_EQ(present().scope, project);
-  move_project(wiki, store.read(other_project), "default", {}, Doing::really);
-  EXPECT_TRUE(settle_folder(wiki, there.scope));
-  EXPECT_EQ(present().scope, there.scope);
+  EXPECT_EQ(take_in_lost_projects(wiki), 1);
+  EXPECT_EQ(present().scope, (Scope{*client, project.project}));
+  EXPECT_EQ(body(present().scope, "a.md"), "text");
+  EXPECT_TRUE(fs::exists(folder(present().scope) / "a.md"));
 }
 
 TEST_F(MovedFoldersTest, WhatAnEditorSavesWhereAProjectWasGetsToWhereItIs) {
