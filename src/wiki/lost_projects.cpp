@@ -58,6 +58,9 @@ std::optional<projects::Project> find_namesake(db::Connection& db, projects::Pro
 // In a transaction, with the moves of files that follow from it.
 void take_in(db::Connection& db, const Files& files, projects::Project lost, AccessMode mode) {
   const projects::Project said = lost;
+  // Another machine's checkout is none of ours, and would keep ours from getting the project.
+  std::error_code unknown;
+  if (lost.repo_path && !std::filesystem::exists(*lost.repo_path, unknown)) lost.repo_path.reset();
   const auto place = [&](const Scope& from, const Scope& to) {
     if (from == to) return;
     git::check_is_free(files.root());

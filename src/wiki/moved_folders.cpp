@@ -18,16 +18,21 @@ constexpr log::Target log_wiki{"orvane_wiki::wiki"};
 
 std::string path_of(const Scope& folder) { return page_file(folder.workspace, folder.project); }
 
-bool follow_name(Wiki& wiki, const projects::Project& project, const std::string& name) {
-  const bool is_former = wiki.store().read([&](db::Connection& db) {
-    return std::ranges::any_of(projects::former_names(db, project.scope.project),
-                               [&](const projects::FormerName& former) { return former.name == name; });
+// What its files say of it in other words than we do. A name that it had here once waits for the present one.
+bool follow_names(Wiki& wiki, const projects::Project& project, const projects::Project& said) {
+  const auto former =
+      wiki.store().read([&](db::Connection& db) { return projects::former_names(db, project.scope.project); });
+  const bool is_renamed = said.name != project.name &&
+                          std::ranges::count(former, said.name, &projects::FormerName::name) == 0;
+  const bool is_workspace_renamed = said.workspace_name != project.workspace_name &&
+                                    std::ranges::count(former, said.workspace_name, &projects::FormerName::workspace) == 0;
+  if (!is_renamed && !is_workspace_renamed) return false;
+  wiki.store().write("follow_names", [&](db::Connection& db) {
+    if (is_workspace_renamed) workspaces::rename(db, project.scope.workspace, said.workspace_name);
+    if (is_renamed) projects::rename(db, project.scope, said.name, {}, "follow_renamed_project");
   });
-  if (is_former) return false;  // the file waits for the present one
-  wiki.store().write("follow_renamed_project", [&](db::Connection& db) {
-    projects::rename(db, project.scope, name, {}, "follow_renamed_project");
-  });
-  log_wiki.info("a project got the name that its files have", {{"from", project.name}, {"to", name}});
+  log_wiki.info("a project got the names that its files have",
+                {{"from", project.workspace_name + "/" + project.name}, {"to", said.workspace_name + "/" + said.name}});
   return true;
 }
 
@@ -87,7 +92,7 @@ bool settle_folder(Wiki& wiki, const Scope& folder) {
   if (!is_settled) return false;  // these files have yet to follow a move of ours
   const auto said = Manifests::read(wiki.files(), folder);
   if (project && said) {
-    if (project->scope == folder) return said->name != project->name && follow_name(wiki, *project, said->name);
+    if (project->scope == folder) return follow_names(wiki, *project, *said);
     // Else it is a copy.
     if (!Manifests::read(wiki.files(), project->scope)) {
       if (!follow_move(wiki, *project, *said)) return false;

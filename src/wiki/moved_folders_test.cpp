@@ -34,9 +34,11 @@ TEST_F(MovedFoldersTest, AProjectFollowsWhatAnotherMachineDidWithIt) {
   write("a.md", "text");
   projects::Project there = present();
   there.name = "tools";
+  there.workspace_name = "home";
   Manifests(wiki.files()).write(there);
   EXPECT_EQ(take_in_lost_projects(wiki), 1);
   EXPECT_EQ(present().name, "tools");
+  EXPECT_EQ(present().workspace_name, "home");
 
   // To a workspace that is not known here, and back.
   const Scope home = project;
@@ -50,7 +52,7 @@ TEST_F(MovedFoldersTest, AProjectFollowsWhatAnotherMachineDidWithIt) {
   EXPECT_EQ(present().workspace_name, "client");
   EXPECT_EQ(body(there.scope, "a.md"), "text");
   there.scope = home;
-  there.workspace_name = "default";
+  there.workspace_name = "home";
   arrive(present().scope, there);
   EXPECT_EQ(take_in_lost_projects(wiki), 1);
   EXPECT_EQ(present().scope, home);
