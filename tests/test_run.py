@@ -1,14 +1,18 @@
 """`orvane run`: whichever agent comes next, it knows where the last one has stopped."""
 
 import contextlib
+import http.server
 import json
 import os
 import pathlib
 import pty
+import shutil
 import signal
 import sqlite3
 import subprocess
 import sys
+import threading
+import time
 import unittest
 import uuid
 
@@ -66,8 +70,8 @@ class RunTest(harness.TestCase):
         self.server = self.start_server()
 
     def environment(self, **variables):
-        environment = harness.environment(self.directory, ORVANE_DATA_DIR=self.server.data_dir, ORVANE_SERVER_URL=self.server.url,
-                                          **{"ORVANE_RUN_AUTOWIRE": "false", **variables})
+        environment = harness.environment(self.directory, ORVANE_DATA_DIR=self.server.data_dir,
+                                          **{"ORVANE_SERVER_URL": self.server.url, "ORVANE_RUN_AUTOWIRE": "false", **variables})
         environment["PATH"] = os.path.join(self.directory, "bin") + ":" + environment["PATH"]
         return environment
 
@@ -126,6 +130,10 @@ class RunTest(harness.TestCase):
         [workstream] = self.workstreams()
         self.assertIn("One.", self.said(workstream["workstream_id"]))
 
+    def test_a_signal_for_the_launcher_is_for_the_agent(self):
+        self.claude("One.", "!kill -INT $(ps -o ppid= -p $PPID); sleep 9", status=128 + signal.SIGINT)
+        self.assertIn("One.", self.said(self.workstreams()[0]["workstream_id"]))
+
     def test_one_agent_at_a_time(self):
         program = harness.PROGRAM
         told = self.claude(f"!{program} run claude -p Other. 2>&1; {program} run --new second claude -p Other. >/dev/null")
@@ -134,19 +142,118 @@ class RunTest(harness.TestCase):
         self.orvane("rename-workstream", "--from", "second", "--to", "cache")
         self.assertIn("already taken", self.orvane("rename-workstream", "--from", "cache", "--to", "default", status=1).stderr)
         self.claude("Go on.", options=["--workstream", "cache"])
-        self.assertEqual(self.workstreams()[0]["name"], "cache")
+        named = ["run", "--workstream", "docs", "--or-new", "claude", "-p", "Go on."]
+        self.assertIn("created workstream docs", self.orvane(*named, status=3).stderr)
+        self.assertIn("selected existing workstream docs", self.orvane(*named, status=3).stderr)
+        self.assertEqual(self.workstreams()[0]["name"], "docs")
+
+    def test_a_workstream_is_free_when_its_launcher_is_gone(self):
+        self.claude("First.")
+        with sqlite3.connect(os.path.join(self.server.data_dir, "db", "memory.sqlite")) as db:
+            db.execute("UPDATE managed_runs SET state = 'active', lease_owner = 'elsewhere:7', lease_expires_at = ?",
+                       (int((time.time() + 7) * 1e6),))
+        self.talk(self.shop, ["run", "claude"], (b"waiting briefly", b""), (b"held by elsewhere:7 until", b""),
+                  (b"Select [q]:", b"q\n"))
+
+    def test_an_interrupt_frees_the_workstream(self):
+        subprocess.run(["claude", "-p", "Before."], cwd=self.shop, env=self.environment(), check=False, capture_output=True)
+        self.talk(self.shop, ["run", "claude"], (b"Select [1]:", b"\x03"), (b"interrupted before the agent started", b""),
+                  status=-signal.SIGINT)
+        self.assertEqual(self.orvane("run", "claude", "-p", "Now.", status=3).stderr, "")
+
+    def test_what_answers_in_the_servers_place_is_told(self):
+        """None of it may take the work, but a proxy whose server is away doesn't keep anybody from it."""
+        answers = {}
+
+        class Stranger(http.server.BaseHTTPRequestHandler):
+            def do_GET(self):
+                self.rfile.read(int(self.headers.get("content-length") or 0))
+                status, body = answers["health" if self.path == "/healthz" else "other"]
+                self.send_response(status)
+                self.send_header("content-type", "application/json")
+                self.send_header("content-length", str(len(body)))
+                self.end_headers()
+                self.wfile.write(body)
+
+            do_POST = do_GET
+
+            def log_message(self, *_):
+                pass
+
+        with http.server.ThreadingHTTPServer(("127.0.0.1", 0), Stranger) as stranger:
+            threading.Thread(target=stranger.serve_forever, daemon=True).start()
+            self.addCleanup(stranger.shutdown)
+            url = f"http://127.0.0.1:{stranger.server_port}"
+            healthy = (200, b'{"status":"ok"}')
+            for health, other, told in (((404, b"{}"), (404, b'{"error":"no route"}'), "Another service may be using this address"),
+                                        (healthy, (404, b"<html>"), "the proxy forwards this route"),
+                                        (healthy, (200, b"<html>"), "could not read the managed-workstream response")):
+                answers.update(health=health, other=other)
+                self.assertIn(told, self.orvane("run", "claude", "-p", "No.", status=1, ORVANE_SERVER_URL=url).stderr)
+            answers.update(health=(502, b"<html>"), other=(502, b"<html>"))
+            self.assertIn("starts all the same", self.orvane("run", "claude", "-p", "Go on.", status=3, ORVANE_SERVER_URL=url).stderr)
+
+    def test_a_project_is_chosen_once(self):
+        for owner in "acme", "else":
+            checkout = pathlib.Path(self.directory) / owner / "api"
+            subprocess.run(["git", "init", "-q", checkout], check=True)
+            subprocess.run(["git", "-C", checkout, "remote", "add", "origin", f"https://host/{owner}/api.git"], check=True)
+            subprocess.run(["claude", "-p", "Hello."], cwd=checkout, env=self.environment(), check=False, capture_output=True)
+        self.wait_for_events(self.server)
+
+        def projects():
+            found = self.server.request("GET", "/admin/projects")[2]["projects"]
+            return {each["project_name"]: each for each in found}
+
+        chosen = projects()["acme-api"]["project_id"]
+        by_name = ["run", "--project", "api", "claude", "-p", "Hello."]
+        self.assertIn(f"Authorized choices: acme-api ({chosen}), else-api (", self.orvane(*by_name, status=1).stderr)
+        self.talk(self.shop, by_name, (b"Enter to cancel:", b"\n"), (b"project selection cancelled", b""), status=1)
+        self.talk(self.shop, by_name, (b"Enter to cancel:", b"2\n"), status=3)
+        self.assertEqual(self.workstreams(), [], "a name that is typed is for this time")
+
+        self.claude("Where is the cache?", options=["--project-id", chosen])
+        self.assertIn("Where is the cache?", self.claude("And now?", options=["--fresh"]))
+        self.assertEqual(len(self.workstreams()), 1)
+        self.wait_for_events(self.server)
+        self.assertEqual(projects()["acme-api"]["session_count"], 3)
+        self.assertIn("continuing default/acme-api in", self.talk("/", ["continue"]))
+        self.orvane("merge-project", "--from", "acme-api", "--into", "else-api", "--confirm")
+        self.assertIn("And now?", self.claude("Still there?", options=["--fresh"]))
+        self.orvane("purge-project", "--project", "else-api", "--confirm")
+        self.claude("The checkout's own project begins now.")
+        self.assertEqual(len(self.workstreams()), 1)
 
     def test_what_opens_no_session_opens_no_run(self):
         self.assertEqual(self.orvane("run", "claude", "--version").stdout, "1.2.3\n")
         self.assertEqual(self.workstreams(), [])
         self.assertIn("expected one of: claude, codex", self.orvane("run", "clod", status=1).stderr)
 
+    def test_the_agent_gets_what_is_meant_for_it(self):
+        gemini = pathlib.Path(self.directory) / "bin" / "gemini"
+        gemini.write_text('#!/bin/sh\necho "$*" "$WHERE$GROK_HOME"\n')
+        gemini.chmod(0o755)
+        (self.shop / "variables").write_text("\ufeff# of this shop\r\nWHERE=file\r\n")
+        for words, expected in ((["gemini", "--fresh", "-p", "hi", "--no-exit-prompt", "--yolo"], "-p hi --yolo"),
+                                (["gemini", "--", "--fresh", "-p", "hi"], "--fresh -p hi"),
+                                (["--env-file", "variables", "--env", "GROK_HOME= ", "gemini", "-p"], "-p file"),
+                                (["--env-file", "variables", "--env", "WHERE=a=b", "gemini", "-p"], "-p a=b")):
+            self.assertEqual(self.orvane("run", *words).stdout.strip(), expected)
+        (self.shop / "variables").write_text("A=1\n\nB\n")
+        for words, reason in ((["--env", "A B=1", "gemini"], "KEY must not contain whitespace"),
+                              (["--env-file", "variables", "gemini"], "variables:3: invalid value 'B' for --env; expected KEY=VALUE"),
+                              (["--profile", "work", "gemini"], "  [run.profiles.work.env]"),
+                              (["--executable", "./gone", "gemini"], "executable `./gone` was not found"),
+                              (["gemini", "--jail", "--no-jail"], "cannot be used together")):
+            self.assertIn(reason, self.orvane("run", *words, status=1).stderr)
+        self.assertIn("no `claude-work` executable found", self.orvane("run", "claude-work", "--version").stderr)
+
     def test_an_agent_is_connected_once(self):
         settings = pathlib.Path(self.directory) / ".claude/settings.json"
         connects = {"ORVANE_RUN_AUTOWIRE": "true", "ORVANE_AUTH_TOKEN": "of-its-user"}
         run = self.orvane("run", "claude", "-p", "Hello.", status=3, **connects)
         self.assertTrue(run.stdout.startswith("told:"))
-        self.assertIn("connected Claude Code", run.stderr)
+        self.assertIn("first managed launch of claude here", run.stderr)
         self.assertIn("hook --event session-start", settings.read_text())
         self.assertNotIn("of-its-user", settings.read_text())
         settings.unlink()
@@ -181,22 +288,28 @@ class RunTest(harness.TestCase):
         self.assertIn("no session of an agent was found", self.orvane("run", status=1).stderr)
         self.claude("Hello.")
         self.assertIn("told:", self.orvane("run").stdout)
+        (pathlib.Path(self.directory) / "bin" / "claude").rename(pathlib.Path(self.directory) / "claude")
+        if not shutil.which("claude"):
+            self.assertIn("not available in the host PATH: claude", self.orvane("run", status=1).stderr)
 
-    def talk(self, directory, words, *dialogue, status=0):
-        """Answers each question of a command on a terminal."""
+    def talk(self, directory, words, *dialogue, status=0, **variables):
+        """Answers each question of a command on a terminal. Returns all that it has shown."""
         process, terminal = pty.fork()
         if process == 0:
             os.chdir(directory)
-            os.execve(harness.PROGRAM, [harness.PROGRAM, *words], self.environment())
+            os.execve(harness.PROGRAM, [harness.PROGRAM, *words], self.environment(**variables))
+        shown = b""
         for question, answer in dialogue:
             seen = b""
             while question not in seen:
                 seen += os.read(terminal, 65536)
+            shown += seen
             os.write(terminal, answer)
         with contextlib.suppress(OSError):  # so a terminal ends
-            while os.read(terminal, 65536):
-                pass
+            while more := os.read(terminal, 65536):
+                shown += more
         self.assertEqual(os.waitstatus_to_exitcode(os.waitpid(process, 0)[1]), status)
+        return shown.decode()
 
     def test_an_agent_that_asks_for_nothing_is_agreed_to(self):
         yolo = ["run", "--yolo", "claude"]
@@ -223,25 +336,111 @@ class RunTest(harness.TestCase):
         self.assertEqual(self.said(self.workstreams()[0]["workstream_id"])[0], "Before orvane run.")
 
     def test_work_is_found_from_anywhere(self):
-        self.assertIn("no workstream to go on with", self.orvane("continue", status=1).stderr)
+        self.assertIn("no managed checkout is linked", self.orvane("continue", status=1).stderr)
         self.claude("First.")
         self.claude("Second.", options=["--new", "cache"])
-        self.talk("/", ["continue"], (b"continuing workstream 'cache' of default/shop", b""), (b"Select [q]:", b"\n"))
-        self.talk("/", ["resume", "--all", "--search", "DEF"], (b"1) default  default/shop", b"2\n"),
-                  (b"Choose a listed number", b"1 claude\n"), (b"in workstream 'default'", b"\n"))
+        gone = pathlib.Path(self.directory) / "gone"
+        gone.mkdir()
+        subprocess.run([harness.PROGRAM, "run", "claude"], cwd=gone, env=self.environment(), check=True, capture_output=True)
+        gone.rmdir()
+        told = self.talk("/", ["continue"])
+        self.assertIn(f"skipping default/gone: checkout {gone} no longer resolves", told)
+        self.assertIn("continuing default/shop in", told)
+        self.assertEqual(self.workstreams()[0]["name"], "cache")
+
+        # Chosen by its name, with another agent than the last one.
+        down, right, escape = b"\x1b[B", b"\x1b[C", b"\x1b"
+        told = self.talk("/", ["resume", "--all", "--search", "x"], (b"No matching workstreams", escape), (b"[2/2] | search: ", b"DEF"),
+                         (b"[1/2] | search: DEF", right), (b"harness <claude>", b"\r"))
+        self.assertIn("resuming workstream 'default' with harness 'claude' in default/shop at", told)
+        self.assertIn("told:", told)
         self.assertEqual(self.workstreams()[0]["name"], "default")
+        for leave in escape, b"\x03":
+            self.assertNotIn("told:", self.talk(self.shop, ["resume"], (b"esc clear", down + leave)))
+        self.assertNotIn("told:", self.talk(self.shop, ["resume"], (b"2) cache", b"3\n"), (b"Choose a listed number", b"\n"), TERM="dumb"))
+        self.assertIn("no workstreams match 'x'", self.talk(self.shop, ["resume", "--search", "x", "--limit", "1"], status=1))
+        self.assertIn("needs a terminal", self.orvane("resume", status=1).stderr)
 
     def test_a_project_can_be_picked_or_begun(self):
         (self.shop / ".git").mkdir()
         self.claude("Hello.")
         [project] = json.loads(self.orvane("show", "--json").stdout)["projects"]
-        self.assertEqual((project["path"], project["source"]), (str(self.shop), "registry"))
-        self.talk(self.directory, ["show"], (b"2) + New project", b"2\n"), (b"New project name", b"Api\n"),
-                  (b"use lowercase letters", b"shop\n"), (b"shop already exists here", b"api\n"), (b"1) claude", b"1\n"),
-                  (b"told:", b""), (b"Select [q]:", b"\n"))
+        self.assertEqual((project["path"], project["source"], project["tracked"]), (str(self.shop), "registry", True))
+        self.assertIn("told:", self.talk("/", ["show", "--no-scan"], (b"default/shop", b"j\r"), (b"Agent | default/shop", b"\r")))
+        self.talk(self.directory, ["show"], (b"> + New project", b"\r"), (b"enter create", b"\r"), (b"type a name", b"Api\r"),
+                  (b"use lowercase letters", b"\x15shop\r"), (b"shop already exists here", b"\x15api\r"), (b"Agent | api", b"\r"),
+                  (b"told:", b""))
         api = pathlib.Path(self.directory) / "api"
         self.assertIn('project = "api"', (api / ".orvane.toml").read_text())
         self.assertIn("orvane:start", (api / "CLAUDE.md").read_text())
+        self.assertEqual([each for each in os.listdir(self.directory) if each.startswith(".orvane-project")], [])
+
+    def start_run(self, place="cwd=/srv/shop", agent="claude-code", **more):
+        """As the launcher does. Returns the status and the answer."""
+        start = {"place": place, "repo_fingerprint": "r", "worktree_fingerprint": "t", "cwd": "/srv/shop", "agent": agent,
+                 "lease_owner": "laptop:1", **more}
+        status, _, answer = self.server.request("POST", "/workstream/runs", start)
+        return status, answer
+
+    def test_a_person_chooses_among_projects_of_one_name(self):
+        for host in "acme", "beta":
+            self.server.request("POST", f"/hook?event=user-prompt&agent=codex&session_id={host}&cwd=/srv/{host}"
+                                f"&identity=github.com/{host}/api&identity_src=git_remote&identity_style=host_path", {"prompt": "Hello."})
+        status, answer = self.start_run("cwd=/srv/shop&project=api")
+        self.assertEqual((status, answer["code"]), (400, "ambiguous_project"))
+        _, _, found = self.server.request("POST", "/workstream/project-candidates", {"workspace": "default", "project": "api"})
+        self.assertEqual([each["project"] for each in found["candidates"]], ["acme", "beta"])
+        status, answer = self.start_run(project_id=found["candidates"][1]["project_id"])
+        self.assertEqual((status, answer["resolved_project"]), (200, found["candidates"][1]))
+        self.assertEqual(self.start_run(project_id=str(uuid.uuid4()))[0], 404)
+        self.assertNotIn("resolved_project", self.start_run()[1])  # else the server would be necessary from then on
+
+    def run_route(self, run, route, body=None, method="POST"):
+        status, _, answer = self.server.request(method, f"/workstream/runs/{run['run_id']}{route}", body)
+        return status, answer
+
+    def finish_run(self, run, session, text, **more):
+        event = {"event_id": text, "agent": run["resolved_agent"], "native_session_id": session, "kind": "message", "content": text}
+        return self.run_route(run, "/finish", {"native_session_id": session, "events": [event], "checkpoint": {}, **more})
+
+    def test_work_belongs_to_the_chosen_project(self):
+        (self.shop / ".orvane.toml").write_text('project = "shop"\n')
+        write = f"!{harness.PROGRAM} write-page --path notes/cache.md --body 'It is in Redis.'"
+        self.claude("Hello.", "/clear", write, "!cd / && claude -p 'Of a helper.'", options=["--project", "other"])
+        self.claude("Hello.")
+        self.wait_for_events(self.server)
+        with sqlite3.connect(os.path.join(self.server.data_dir, "db", "memory.sqlite")) as db:
+            sessions = db.execute("SELECT p.name, COUNT(*) FROM sessions s JOIN projects p ON p.id = s.project_id GROUP BY 1 ORDER BY 1")
+            self.assertEqual(sessions.fetchall(), [("other", 2), ("scratch", 1), ("shop", 1)])
+            pages = db.execute("SELECT p.name FROM pages JOIN projects p ON p.id = project_id WHERE path = 'notes/cache.md'")
+            self.assertEqual(pages.fetchall(), [("other",)])
+
+    def test_agents_started_by_hand_can_take_part(self):
+        def by_hand(*prompts):
+            return subprocess.run(["claude", "-p", *prompts], cwd=self.shop, env=self.environment(), check=False, capture_output=True,
+                                  text=True).stdout
+        self.claude("First.")
+        self.assertNotIn("managed workstream", by_hand("Aside."))
+        (self.shop / ".orvane.toml").write_text("[workstream]\nattach_direct_launches = true\n")
+        self.assertIn("First.", by_hand("By hand.", "!claude -p 'Of a helper.'"))
+        [workstream] = self.workstreams()
+        self.wait_until(lambda: "By hand." in self.said(workstream["workstream_id"]))
+        self.assertIn("By hand.", self.claude("And now?", options=["--fresh"]))
+        self.assertNotIn("Of a helper.", self.said(workstream["workstream_id"]))
+
+    def test_launchers_can_tell_agents_that_hear_nothing_of_their_hooks(self):
+        _, first = self.start_run()
+        self.finish_run(first, "a", "Where is the cache?")
+        self.assertEqual(self.run_route(first, "/context")[0], 404)
+        _, run = self.start_run(agent="crush")
+        for _ in range(2):  # nothing is used up until it is accepted
+            told = self.run_route(run, "/context")[1]["context"]
+            self.assertIn("switches from claude-code", told)
+            self.assertIn("Where is the cache?", told)
+        self.assertEqual(self.run_route(run, "/context/accept")[0], 204)
+        self.assertEqual(self.run_route(run, "/context"), (200, {}))
+        self.finish_run(run, "b", "Here.")
+        self.assertEqual(self.run_route(self.start_run(agent="crush")[1], "/context"), (200, {}))  # the session has heard of it
 
     def test_people_in_containers_keep_their_work_apart(self):
         """Their checkouts have the same path."""

@@ -47,6 +47,7 @@
 #include "base/log.h"
 #include "base/text.h"
 #include "core/page_metadata.h"
+#include "store/projects/scope_status.h"
 #include "wiki/errors.h"
 #include "wiki/frontmatter.h"
 
@@ -77,27 +78,13 @@ std::optional<http::Response> read_input(const http::Request& request, const rec
   }
 }
 
-int status_of(const ScopeError& error) {
-  using enum ScopeError::Kind;
-  switch (error.kind()) {
-    case workspace_not_found:
-    case project_not_found:
-    case project_not_found_anywhere:
-      return 404;
-    case forbidden:
-      return 403;
-    default:
-      return 400;
-  }
-}
-
 http::Response answer(const http::Request& request, const std::function<http::Response()>& run) {
   try {
     return run();
   } catch (const Refusal& refusal) {
     return http::Response::json(refusal.answer(), refusal.status());
   } catch (const ScopeError& error) {
-    return refuse(status_of(error), error.what());
+    return refuse(status_of(error.kind()), error.what());
   } catch (const users::Conflict& conflict) {
     return refuse(409, conflict.what());
   } catch (const InvalidDraft& error) {

@@ -2,7 +2,9 @@
 #pragma once
 
 #include <csignal>
+#include <functional>
 #include <string_view>
+#include <thread>
 
 namespace orvane {
 
@@ -31,6 +33,20 @@ class Uninterrupted {
 
  private:
   sigset_t before_;
+};
+
+// Does something before one of them ends the program, for as long as it lives.
+class BeforeTheEnd {
+ public:
+  // `act` runs in a thread of its own, while the others go on. A second signal doesn't wait for it.
+  explicit BeforeTheEnd(std::function<void()> act);
+  BeforeTheEnd(const BeforeTheEnd&) = delete;
+  BeforeTheEnd& operator=(const BeforeTheEnd&) = delete;
+  ~BeforeTheEnd();
+
+ private:
+  sigset_t before_;
+  std::thread waiting_;
 };
 
 }  // namespace orvane

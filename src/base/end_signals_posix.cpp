@@ -48,4 +48,32 @@ Uninterrupted::~Uninterrupted() {
   pthread_sigmask(SIG_SETMASK, &before_, nullptr);
 }
 
+BeforeTheEnd::BeforeTheEnd(std::function<void()> act) {
+  sigset_t ends;
+  sigemptyset(&ends);
+  for (const int signal : {SIGINT, SIGTERM, SIGHUP}) {
+    struct sigaction known = {};
+    const bool is_ignored = ::sigaction(signal, nullptr, &known) == 0 && known.sa_handler == SIG_IGN;
+    if (!is_ignored) sigaddset(&ends, signal);
+  }
+  sigset_t held = ends;
+  sigaddset(&held, SIGUSR1);  // from our destructor
+  pthread_sigmask(SIG_BLOCK, &held, &before_);
+  waiting_ = std::thread([ends, held, act = std::move(act)] {
+    int signal = 0;
+    while (sigwait(&held, &signal) != 0) {
+    }
+    if (signal == SIGUSR1) return;
+    pthread_sigmask(SIG_UNBLOCK, &ends, nullptr);
+    act();
+    ::kill(::getpid(), signal);
+  });
+}
+
+BeforeTheEnd::~BeforeTheEnd() {
+  ::pthread_kill(waiting_.native_handle(), SIGUSR1);
+  waiting_.join();
+  pthread_sigmask(SIG_SETMASK, &before_, nullptr);
+}
+
 }  // namespace orvane

@@ -16,9 +16,22 @@ constexpr double k1 = 1.2;
 constexpr double b = 0.75;
 
 // What stays the same for all rows of a search.
-struct Ranking {
+struct Weights {
   std::vector<double> phrases;
   std::vector<double> columns;
+
+  Weights(const Fts5ExtensionApi& api, Fts5Context* context, std::span<sqlite3_value*> arguments)
+      : phrases(api.xPhraseCount(context)) {
+    const std::size_t given = sqlite3_value_bytes(arguments[0]);
+    if (given > 0)
+      std::memcpy(phrases.data(), sqlite3_value_blob(arguments[0]),
+                  std::min(given, phrases.size() * sizeof(double)));
+    for (sqlite3_value* weight : arguments.subspan(2))
+      columns.push_back(sqlite3_value_double(weight));
+  }
+};
+
+struct Ranking : Weights {
   double average_length = 1;
   std::size_t wanted;
   std::priority_queue<double, std::vector<double>, std::greater<>>
@@ -31,13 +44,7 @@ struct Ranking {
   std::vector<Found> found{};
 
   Ranking(const Fts5ExtensionApi& api, Fts5Context* context, std::span<sqlite3_value*> arguments)
-      : phrases(api.xPhraseCount(context)), wanted(sqlite3_value_int(arguments[1])) {
-    const std::size_t given = sqlite3_value_bytes(arguments[0]);
-    if (given > 0)
-      std::memcpy(phrases.data(), sqlite3_value_blob(arguments[0]),
-                  std::min(given, phrases.size() * sizeof(double)));
-    for (sqlite3_value* weight : arguments.subspan(2))
-      columns.push_back(sqlite3_value_double(weight));
+      : Weights(api, context, arguments), wanted(sqlite3_value_int(arguments[1])) {
     sqlite3_int64 rows = 0;
     sqlite3_int64 words = 0;
     api.xRowCount(context, &rows);
@@ -60,16 +67,32 @@ double frequency(const Fts5ExtensionApi& api, Fts5Context* context, int phrase,
   return frequency;
 }
 
+// Made at the first row. Nothing, and an error as the result, if that fails.
+template <class T>
+T* kept(const Fts5ExtensionApi& api, Fts5Context* context, sqlite3_context* result,
+        std::span<sqlite3_value*> arguments) {
+  if (arguments.size() < 2) {
+    sqlite3_result_error(result, "the function wants more arguments", -1);
+    return nullptr;
+  }
+  if (void* const known = api.xGetAuxdata(context, 0)) return static_cast<T*>(known);
+  auto* const made = new T(api, context, arguments);
+  const int code = api.xSetAuxdata(context, made, [](void* old) { delete static_cast<T*>(old); });
+  if (code == SQLITE_OK) return made;
+  sqlite3_result_error_code(result, code);
+  return nullptr;
+}
+
+// What it counts that a phrase is said so many times, in a text of this length beside the usual one.
+double part(double times, double length) {
+  return times * (k1 + 1) / (times + k1 * (1 - b + b * length));
+}
+
 void relevance(const Fts5ExtensionApi* api, Fts5Context* context, sqlite3_context* result,
                int count, sqlite3_value** arguments) {
-  if (count < 2) return sqlite3_result_error(result, "relevance() wants more arguments", -1);
-  auto* ranking = static_cast<Ranking*>(api->xGetAuxdata(context, 0));
-  if (!ranking) {
-    ranking = new Ranking(*api, context, {arguments, static_cast<std::size_t>(count)});
-    const int code =
-        api->xSetAuxdata(context, ranking, [](void* old) { delete static_cast<Ranking*>(old); });
-    if (code != SQLITE_OK) return sqlite3_result_error_code(result, code);
-  }
+  auto* const ranking =
+      kept<Ranking>(*api, context, result, {arguments, static_cast<std::size_t>(count)});
+  if (!ranking) return;
 
   std::vector<Ranking::Found>& found = ranking->found;
   found.clear();
@@ -82,8 +105,7 @@ void relevance(const Fts5ExtensionApi* api, Fts5Context* context, sqlite3_contex
   const auto score = [&](double length) {
     double sum = 0;
     for (const auto& [weight, times] : found)
-      sum +=
-          weight * times * (k1 + 1) / (times + k1 * (1 - b + b * length / ranking->average_length));
+      sum += weight * part(times, length / ranking->average_length);
     return sum;
   };
 
@@ -99,6 +121,22 @@ void relevance(const Fts5ExtensionApi* api, Fts5Context* context, sqlite3_contex
   sqlite3_result_double(result, -exact);
 }
 
+void presence(const Fts5ExtensionApi* api, Fts5Context* context, sqlite3_context* result, int count,
+              sqlite3_value** arguments) {
+  const auto* const weights =
+      kept<Weights>(*api, context, result, {arguments, static_cast<std::size_t>(count)});
+  if (!weights) return;
+  int length = 0;
+  api->xColumnSize(context, -1, &length);
+  const double usual_length = sqlite3_value_double(arguments[1]);
+  double sum = 0;
+  for (std::size_t i = 0; i < weights->phrases.size(); ++i) {
+    const double times = frequency(*api, context, static_cast<int>(i), weights->columns);
+    if (times > 0) sum += weights->phrases[i] * std::min(1.0, part(times, length / usual_length));
+  }
+  sqlite3_result_double(result, sum);
+}
+
 }  // namespace
 
 Blob phrase_weights(const std::vector<double>& weights) {
@@ -106,7 +144,7 @@ Blob phrase_weights(const std::vector<double>& weights) {
   return {bytes, bytes + weights.size() * sizeof(double)};
 }
 
-void add_relevance_function(sqlite3* connection) {
+void add_relevance_functions(sqlite3* connection) {
   fts5_api* api = nullptr;
   sqlite3_stmt* statement = nullptr;
   if (sqlite3_prepare_v2(connection, "SELECT fts5(?1)", -1, &statement, nullptr) == SQLITE_OK) {
@@ -114,7 +152,9 @@ void add_relevance_function(sqlite3* connection) {
     sqlite3_step(statement);
   }
   sqlite3_finalize(statement);
-  if (api) api->xCreateFunction(api, "relevance", nullptr, relevance, nullptr);
+  if (!api) return;
+  api->xCreateFunction(api, "relevance", nullptr, relevance, nullptr);
+  api->xCreateFunction(api, "presence", nullptr, presence, nullptr);
 }
 
 }  // namespace orvane::db

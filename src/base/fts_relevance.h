@@ -1,4 +1,4 @@
-// An SQL function that tells how well a row of a full-text table fits a search:
+// Two SQL functions that tell how well a row of a full-text table fits a search. The first puts rows into order:
 //
 //   SELECT rowid, relevance(pages_fts, ?2, 40, 1.0, 2.0) AS score FROM pages_fts
 //   WHERE pages_fts MATCH ?1 ORDER BY score LIMIT 40
@@ -9,6 +9,11 @@
 //   40   how many rows are wanted: those that cannot be among them come last, in no order
 //   then the weights of the columns
 // bm25() reads every row that has any of the words before it ranks the first one.
+//
+//   SELECT presence(pages_fts, ?2, 400, 1.0, 2.0) FROM pages_fts WHERE pages_fts MATCH ?1 AND rowid = ?3
+//
+// tells whether the row has much of it at all: the sum of the weights of the phrases that it has. One counts in full
+// that is said once in a text of 400 words, and less where that is much longer. Other rows change nothing.
 #pragma once
 
 #include <vector>
@@ -20,6 +25,6 @@ namespace orvane::db {
 Blob phrase_weights(const std::vector<double>& weights);
 
 // Each Connection does it when it opens.
-void add_relevance_function(sqlite3* connection);
+void add_relevance_functions(sqlite3* connection);
 
 }  // namespace orvane::db

@@ -123,7 +123,7 @@ Connection::Connection(const std::filesystem::path& path, Mode mode) {
     sqlite3_create_function(handle_, "uuid", 1, kind, nullptr, uuid_function, nullptr, nullptr);
     sqlite3_create_function(handle_, "uuid_text", 1, kind, nullptr, uuid_text_function, nullptr,
                             nullptr);
-    add_relevance_function(handle_);
+    add_relevance_functions(handle_);
     return;
   }
   const std::string message = handle_ ? sqlite3_errmsg(handle_) : sqlite3_errstr(code);

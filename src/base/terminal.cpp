@@ -20,6 +20,13 @@ bool is_hidden(char32_t c) {
          (c >= 0x2060 && c <= 0x2069 && c != 0x2065) || c == 0xFEFF;
 }
 
+std::size_t columns_of_letter(char32_t letter) {
+  const auto c = static_cast<UChar32>(letter);
+  if (U_MASK(u_charType(c)) & (U_GC_MN_MASK | U_GC_ME_MASK | U_GC_CF_MASK)) return 0;  // part of the one before
+  const int shape = u_getIntPropertyValue(c, UCHAR_EAST_ASIAN_WIDTH);
+  return shape == U_EA_WIDE || shape == U_EA_FULLWIDTH ? 2 : 1;
+}
+
 constexpr std::string_view title = "\x1b[1;36m";
 constexpr std::string_view quiet = "\x1b[90m";
 constexpr std::string_view warning = "\x1b[1;33m";
@@ -90,6 +97,24 @@ std::string terminal_safe_text(std::string_view text) {
 std::string terminal_safe_line(std::string_view text) {
   return text::question_marks_for([](char32_t c) { return text::is_control(c) || is_hidden(c); },
                                   text);
+}
+
+std::size_t columns_of(std::string_view line) {
+  std::size_t columns = 0;
+  while (!line.empty()) columns += columns_of_letter(text::next_code_point(line));
+  return columns;
+}
+
+std::string shortened_to_columns(std::string_view line, std::size_t columns) {
+  if (columns_of(line) <= columns) return std::string(line);
+  if (columns == 0) return "";
+  std::string_view rest = line;
+  std::size_t end = 0;
+  for (std::size_t left = columns - 1;; end = line.size() - rest.size()) {
+    const std::size_t needed = columns_of_letter(text::next_code_point(rest));
+    if (needed > left) return std::string(line.substr(0, end)) + "…";
+    left -= needed;
+  }
 }
 
 std::string display_path(const std::filesystem::path& path) {

@@ -41,6 +41,11 @@ std::string terminal_safe_text(std::string_view text);
 // The same for what must stay on one line: tabs and line feeds go too.
 std::string terminal_safe_line(std::string_view text);
 
+// How many columns a line takes: Chinese letters and emoji have two.
+std::size_t columns_of(std::string_view line);
+// The line, or a beginning with "…" that has no more columns than that.
+std::string shortened_to_columns(std::string_view line, std::size_t columns);
+
 // A path for messages and configuration files: valid UTF-8 without control characters.
 std::string display_path(const std::filesystem::path& path);
 

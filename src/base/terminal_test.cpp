@@ -27,6 +27,16 @@ TEST(TerminalTest, TextsOfOthersCannotSteerTheTerminal) {
   }
 }
 
+TEST(TerminalTest, LinesAreCutByTheColumnsThatTheyTake) {
+  const struct {
+    std::string_view line;
+    std::size_t columns;
+    std::string_view cut;
+  } cases[] = {{"cache", 5, "cache"}, {"cache", 4, "cac…"}, {"記憶する", 8, "記憶する"}, {"記憶する", 6, "記憶…"},
+               {"éée", 2, "é…"}, {"cache", 1, "…"}, {"cache", 0, ""}};
+  for (const auto& test : cases) EXPECT_EQ(shortened_to_columns(test.line, test.columns), test.cut);
+}
+
 TEST(TerminalTest, PathsAreShownReadably) {
   EXPECT_EQ(display_path("/home/ana/notas de verão"), "/home/ana/notas de verão");
   EXPECT_EQ(display_path("/a\tb\u0085c\xff"), "/a?b?c\uFFFD");

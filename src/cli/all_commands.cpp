@@ -60,6 +60,7 @@
 #include "cli/commands/uninstall.h"
 #include "cli/commands/upgrade.h"
 #include "cli/commands/user.h"
+#include "cli/commands/workstream_save.h"
 #include "cli/commands/workstreams.h"
 #include "cli/commands/write_page.h"
 #include "cli/setup/command.h"
@@ -117,6 +118,7 @@ std::span<const CommandEntry> all_commands() {
       {"checkpoints", checkpoints_command},
       {"restore-page", restore_page_command},
       {"hook-drain", hook_drain_command},
+      {"workstream-save", workstream_save_command},
       {"recover", recover_command},
       {"lint", lint_command},
       {"check-diff", check_diff_command},

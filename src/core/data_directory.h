@@ -49,6 +49,7 @@ constexpr std::string_view wiki_is_open = "wiki.open";
 constexpr std::string_view disks_own_folder = "lost+found";
 constexpr std::string_view unfinished_backup = "backup.unfinished";
 constexpr std::string_view unfinished_restore = "restore.unfinished";
+constexpr std::string_view first_launches = "autowire-state";  // what `orvane run` has done and learned at them
 constexpr std::string_view archive_receipt = "pre-migration-backup.json";
 
 }  // namespace orvane::data_directory

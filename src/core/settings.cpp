@@ -2,6 +2,7 @@
 
 #include "base/digest.h"
 #include "base/files.h"
+#include "base/toml.h"
 
 namespace orvane {
 
@@ -144,10 +145,18 @@ const record::Table& Config::table() {
   return table;
 }
 
+std::string Config::digest_of(std::string_view text) {
+  try {
+    return digest::sha256_hex(json::write(toml::parse(text)));
+  } catch (const toml::ParseError&) {
+    return digest::sha256_hex(text);
+  }
+}
+
 bool Config::has_changed() const {
   if (file_digest.empty()) return false;  // these come from no file
   try {
-    return digest::sha256_hex(files::read_if_exists(file).value_or("")) != file_digest;
+    return digest_of(files::read_if_exists(file).value_or("")) != file_digest;
   } catch (const std::exception&) {
     return false;  // whoever may not read it can't tell
   }

@@ -108,7 +108,7 @@ struct Config {
 
   // Found out by the loader.
   std::filesystem::path file;        // config.toml, whether it exists or not
-  std::string file_digest;           // of what was read there
+  std::string file_digest;           // of what it said, see `digest_of`
   bool data_dir_explicit = false;    // somebody chose `data_dir`
   bool server_url_explicit = false;  // somebody chose `server_url`
   std::optional<std::string> stored_server_url;  // the one in the file, whatever ORVANE_SERVER_URL says
@@ -117,6 +117,8 @@ struct Config {
 
   // Whether the file says something else by now.
   bool has_changed() const;
+  // Of what a file's text sets, whatever its comments say.
+  static std::string digest_of(std::string_view text);
 
   static const record::Table& table();
 };

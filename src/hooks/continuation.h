@@ -12,6 +12,8 @@
 
 namespace orvane::hooks {
 
+constexpr std::size_t most_of_run = 30'000;  // where there is room for it
+
 struct Continuation {
   std::string text;
   std::int64_t through;  // the last event that stands in it

@@ -84,6 +84,7 @@ Event read_event(const HookQuery& query, json::Value payload) {
   // The next session goes on with the agent's work, not with what it had somebody else do.
   event.leaves_handoff = !is_of_subagent && text::read_switch(query.auto_handoff).value_or(true);
   event.stays_out_of_profile = text::read_switch(query.profile_contribute) == false;
+  if (!text::is_blank(query.ws_idle)) event.silence = longest_silence(query.ws_idle);
   event.unread_answer = text::trim(query.unread_answer);
   return event;
 }

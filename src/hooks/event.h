@@ -44,6 +44,7 @@ struct Event {
   bool reaches_all_owners = false;   // a recovery goes through everybody's sessions
   bool leaves_handoff = true;        // when the session ends
   bool stays_out_of_profile = false;  // with its whole project
+  std::optional<Micros> silence{};     // after which it leaves its workstream, see attached_runs.h
   // See Deliveries. Then the event says nothing else.
   std::string unread_answer{};
 };

@@ -9,6 +9,7 @@
 #include "base/http_input.h"
 #include "base/log.h"
 #include "base/text.h"
+#include "store/projects/scope_status.h"
 #include "wiki/webhook.h"
 
 namespace orvane::hooks {
@@ -93,13 +94,6 @@ class Routes {
   Mailbox mailbox_;
 };
 
-int status_of(const ScopeError& error) {
-  using enum ScopeError::Kind;
-  const auto kind = error.kind();
-  if (kind == forbidden) return 403;
-  return kind == workspace_not_found || kind == project_not_found || kind == project_not_found_anywhere ? 404 : 400;
-}
-
 template <class Input, class Answer>
 http::Handler handler(const std::shared_ptr<Routes>& routes, Answer (Routes::*run)(const Input&, const http::Request&)) {
   return [routes, run](const http::Request& request) {
@@ -116,7 +110,7 @@ http::Handler handler(const std::shared_ptr<Routes>& routes, Answer (Routes::*ru
     } catch (const record::Error& error) {
       return http::refuse_query(error);
     } catch (const ScopeError& error) {
-      return refuse(status_of(error), error.what());
+      return refuse(status_of(error.kind()), error.what());
     } catch (const AdmissionError& error) {
       const std::string verb = request.path.substr(request.path.rfind('/') + 1);
       return refuse(403, fmt::format("message {} refused by admission: {}", verb, error.what()));

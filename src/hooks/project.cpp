@@ -9,6 +9,7 @@
 #include "store/projects/scope.h"
 #include "store/projects/successor.h"
 #include "store/projects/workspaces.h"
+#include "store/sessions/managed_runs.h"
 
 namespace orvane::hooks {
 namespace {
@@ -53,17 +54,30 @@ projects::Checkout checkout_at(const Place& place, const std::string& name) {
           .name = name,
           .name_is_chosen = !place.takes_repository_name,
           .repo_path = unless_empty(place.directory),
+          .root = unless_empty(place.repository),
           .names_project = place.is_marked};
 }
 
-std::optional<Project> find_named(db::Connection& db, const Uuid& workspace,
+std::optional<Project> find_named(db::Connection& db, const Uuid& workspace, const Place& place,
                                   const std::string& name) {
   if (auto exact = projects::find_exactly(db, workspace, name)) return exact;
   try {
     return projects::find(db, workspace, name);
   } catch (const projects::AmbiguousName&) {
+    if (place.can_ask && !place.is_marked) throw;
     return std::nullopt;  // several repositories are called so for short, and none of them is meant
   }
+}
+
+Project chosen(db::Connection& db, const Place& place, const Viewer& viewer, Access access) {
+  auto known = projects::get(db, *place.id);
+  if (!known) known = projects::successor(db, *place.id);
+  const bool is_anywhere = known && text::is_blank(place.workspace);
+  const ResolvedScope found = scope::by_id(db, is_anywhere ? known->workspace_name : workspace_for(place),
+                                           known ? known->scope.project : *place.id, viewer, access);
+  if (project_names::is_reserved(found.project))
+    throw StoreError(StoreError::Kind::forbidden, "nothing is captured into a reserved project");
+  return *known;
 }
 
 // "acme/backend" and "umbrella/backend" stand side by side here. A folder that is gone was moved; and those
@@ -96,7 +110,7 @@ std::optional<Project> find_by_folder(db::Connection& db, const Uuid& workspace,
 std::optional<Project> find_at(db::Connection& db, const Uuid& workspace, const Place& place,
                                const std::string& name, const Viewer& viewer, const Ground& ground) {
   if (is_known_by_repository(place)) return projects::find(db, workspace, checkout_at(place, name), viewer);
-  return is_named(place) ? find_named(db, workspace, name)
+  return is_named(place) ? find_named(db, workspace, place, name)
                          : find_by_folder(db, workspace, place, name, ground);
 }
 
@@ -130,12 +144,22 @@ bool may(db::Connection& db, const Viewer& viewer, const Project& project, Acces
 
 }  // namespace
 
+std::optional<Scope> kept_project(db::Connection& db, const Place& place, const std::optional<Scope>& begun) {
+  const auto run = place.run ? managed_runs::find(db, *place.run, {.sees_all = true}) : std::nullopt;
+  const bool is_kept = run && run->keeps_project && (run->is_active() || begun == run->project);
+  return is_kept ? std::optional(run->project) : std::nullopt;
+}
+
 std::optional<Project> find_project(db::Connection& db, const Place& place, const Viewer& viewer,
                                     const Ground& ground) {
+  if (place.id) return chosen(db, place, viewer, Access::read);
   const auto workspace = workspaces::find(db, workspace_for(place));
   const std::string name = name_for(place);
   if (project_names::is_reserved(name)) return std::nullopt;
-  auto found = workspace ? find_at(db, *workspace, place, name, viewer, ground) : std::nullopt;
+  const auto kept = kept_project(db, place);
+  auto found = kept        ? projects::get(db, kept->project)
+               : workspace ? find_at(db, *workspace, place, name, viewer, ground)
+                           : std::nullopt;
   if (!found) found = find_successor(db, place, name);
   if (!found || may(db, viewer, *found, Access::read)) return found;
   if (workspace && may_have_own(place, viewer, ground))
@@ -148,6 +172,8 @@ std::optional<Project> find_project(db::Connection& db, const Place& place, cons
 
 Scope find_or_make_project(db::Connection& db, const Place& place, const Viewer& viewer,
                            const Ground& ground) {
+  if (place.id) return chosen(db, place, viewer, Access::write).scope;
+  if (const auto kept = kept_project(db, place)) return *kept;
   const std::string name = name_for(place);
   if (project_names::is_reserved(name))
     throw StoreError(StoreError::Kind::forbidden, "nothing is captured into a reserved project");

@@ -15,11 +15,17 @@ namespace orvane::hooks {
 
 // What a request says of it. Directories may be those of another machine: they are texts here.
 struct Place {
+  // Chosen by somebody. Then only the workspace counts beside it, where there is one.
+  std::optional<Uuid> id{};
+  // Of `orvane run`: see kept_project.
+  std::optional<Uuid> run{};
+  // Somebody waits who can say which of several projects of one name is meant. Hooks can't ask.
+  bool can_ask = false;
   std::string directory{};
   std::string workspace{};
   std::string project{};
   std::string folder{};  // that gives a project its name, in place of the directory
-  // The main working tree of a repository without a remote. What lies around it is something else, and its
+  // The main working tree of the repository, if no name stands for that. What lies around it is something else, and its
   // other working trees are the same.
   std::string repository{};
   std::optional<RepositoryIdentity> identity{};
@@ -38,7 +44,12 @@ struct Ground {
   std::optional<std::string> home{};
 };
 
-// Throws a ScopeError when the project is there and the viewer may not read it.
+// The one that its user has chosen for the place's run: what its agent does belongs there, wherever that works. After the
+// run's end it is only for sessions that have `begun` there. Agents leave servers running that go on naming a run for days.
+std::optional<Scope> kept_project(db::Connection& db, const Place& place, const std::optional<Scope>& begun = {});
+
+// Throws a ScopeError when the project is there and the viewer may not read it, or a chosen one isn't there. For those
+// who can be asked, also projects::AmbiguousName.
 std::optional<projects::Project> find_project(db::Connection& db, const Place& place,
                                               const Viewer& viewer, const Ground& ground);
 // The viewer may not be allowed to write it.

@@ -173,5 +173,16 @@ TEST_F(HookProjectTest, ARepositoryHasOneProjectWhereverItLies) {
   EXPECT_EQ(found(place), "default/acme-api");
 }
 
+TEST_F(HookProjectTest, ARepositoryKeepsItsProjectWhenItGetsARemote) {
+  EXPECT_EQ(found({.directory = "/far/shop", .repository = "/far/shop"}), "default/shop");
+  EXPECT_EQ(found({.directory = "/far/shop/src",
+                   .repository = "/far/shop",
+                   .identity = RepositoryIdentity{"host/acme/store", IdentitySource::git_remote},
+                   .takes_repository_name = true}),
+            "default/acme-store")
+      << "also on a machine that we don't see";
+  EXPECT_EQ(projects::all(db).size(), 1);
+}
+
 }  // namespace
 }  // namespace orvane::hooks

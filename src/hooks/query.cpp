@@ -25,6 +25,7 @@ std::string unless_blank(std::string_view text) {
 Place PlaceQuery::place(std::string_view directory) const {
   const bool is_folder = project_src == "repo-root";
   Place place{
+      .run = Uuid::parse(managed_run),
       .directory = directory.empty() ? unless_blank(cwd) : std::string(directory),
       .workspace = unless_blank(workspace),
       .project = unless_blank(is_folder ? "" : project),
@@ -57,6 +58,7 @@ std::vector<record::Field> with_place(std::vector<record::Field> fields) {
       record::optional<&Q::aliases>("aliases"),
       defaulted<&Q::repository>("repository"),
       defaulted<&Q::default_global>("default_global"),
+      defaulted<&Q::managed_run>("managed_run"),
   };
   fields.insert(fields.end(), place.begin(), place.end());
   return fields;
@@ -78,6 +80,7 @@ const record::Table& HookQuery::table() {
       defaulted<&Q::auto_handoff>("auto_handoff"),
       defaulted<&Q::profile_contribute>("profile_contribute"),
       defaulted<&Q::unread_answer>("unread_answer"),
+      defaulted<&Q::ws_idle>("ws_idle"),
   }));
   return table;
 }
@@ -85,6 +88,10 @@ const record::Table& HookQuery::table() {
 std::optional<Uuid> ContextQuery::session(db::Connection& db, const OwnerVisibility& who) const {
   const std::string_view id = text::trim(session_id);
   return id.empty() ? std::nullopt : std::optional(sessions::id_for(db, id, who));
+}
+
+Micros longest_silence(std::string_view seconds) {
+  return std::clamp<std::int64_t>(read_number<std::int64_t>(seconds).value_or(900), 60, 86'400) * micros_per_second;
 }
 
 std::optional<std::size_t> ContextQuery::brief_budget() const {
@@ -113,7 +120,11 @@ const record::Table& ContextQuery::table() {
       defaulted<&Q::from_conversation>("from_conversation"),
       defaulted<&Q::checkout>("checkout"),
       defaulted<&Q::request>("request"),
-      defaulted<&Q::managed_run>("managed_run"),
+      defaulted<&Q::ws_attach>("ws_attach"),
+      defaulted<&Q::ws_select>("ws_select"),
+      defaulted<&Q::ws_idle>("ws_idle"),
+      defaulted<&Q::ws_repo_fp>("ws_repo_fp"),
+      defaulted<&Q::ws_worktree_fp>("ws_worktree_fp"),
   }));
   return table;
 }

@@ -12,6 +12,7 @@
 
 #include "base/record.h"
 #include "base/text.h"
+#include "base/time.h"
 #include "hooks/project.h"
 #include "store/people/ownership.h"
 
@@ -29,6 +30,7 @@ struct PlaceQuery {
   std::optional<std::string> aliases;  // ones that don't fit refuse the request
   std::string repository;  // the main working tree of one without a remote
   std::string default_global;  // searches that name no project look into all of them
+  std::string managed_run;  // to which the session belongs
 
   // `directory` is what the agent itself says of it. Throws AliasError.
   Place place(std::string_view directory = {}) const;
@@ -54,6 +56,7 @@ struct HookQuery : PlaceQuery {
   std::string auto_handoff;
   std::string profile_contribute;
   std::string unread_answer;  // to a ContextQuery, by its `request`: the agent never got it
+  std::string ws_idle;  // as in ContextQuery, of a session that may be in a workstream
 
   static const record::Table& table();
 };
@@ -79,7 +82,12 @@ struct ContextQuery : PlaceQuery {
   std::string from_conversation;  // it begins out of another one, which was put away for it or copied
   std::string checkout;      // where the marker file, or the repository around it, is
   std::string request;       // a random name, for HookQuery::unread_answer
-  std::string managed_run;   // that the session belongs to
+  // The checkout wants its sessions to work in a workstream, also where nobody has started them by `orvane run`.
+  std::string ws_attach;
+  std::string ws_select;       // "newest", "new", or a name
+  std::string ws_idle;         // for so many seconds it keeps its place there without doing anything
+  std::string ws_repo_fp;      // see CheckoutRequest
+  std::string ws_worktree_fp;
 
   std::optional<Uuid> session(db::Connection& db, const OwnerVisibility& who) const;
   // In bytes; nothing when no brief is wanted.
@@ -87,6 +95,9 @@ struct ContextQuery : PlaceQuery {
 
   static const record::Table& table();
 };
+
+// As `ws_idle` says it.
+Micros longest_silence(std::string_view seconds);
 
 // A number in a query; nothing for every other text.
 template <class T>

@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
+#include <cctype>
 #include <future>
 #include <initializer_list>
 #include <limits>
@@ -23,6 +25,7 @@
 #include "store/learning/profile.h"
 #include "store/projects/settings.h"
 #include "store/search/project_snapshot.h"
+#include "store/sessions/attached_runs.h"
 #include "store/sessions/listing.h"
 #include "store/sessions/sessions.h"
 
@@ -33,14 +36,13 @@ using namespace std::chrono_literals;
 
 constexpr log::Target log_hooks{"orvane_hooks::router"};
 
-// Of most_for_claude_code.
-constexpr std::size_t most_for_its_handoff = 4800;
-constexpr std::size_t most_for_its_profile = 2400;  // bytes
 // Codex leaves out the middle of a longer text, where fences begin and end.
 constexpr std::size_t most_for_codex = 10000;  // bytes
+// Of what these two take.
+constexpr std::size_t most_for_handoff = 4800;
+constexpr std::size_t most_for_profile = 2400;  // bytes
 
 // Of what others did in the workstream: beside it there must be room for what the project has to say.
-constexpr std::size_t most_of_run = 30'000;
 constexpr std::size_t most_of_run_where_short = 7000;
 
 // A session that did nothing for so long is over, whether it said so or not.
@@ -99,13 +101,20 @@ struct MarkedSettings {
   }
 };
 
+std::string workstream_of_its_own(std::string_view session) {
+  constexpr std::size_t longest = 16;
+  std::string name;
+  std::ranges::copy_if(session, std::back_inserter(name), [](unsigned char c) { return c < 128 && std::isalnum(c); });
+  return "attach-" + name.substr(0, longest);
+}
+
 }  // namespace
 
 bool is_first_visit(db::Connection& db, const Scope& project, const ContextQuery& query,
                     const Reader& reader) {
   const bool is_named_by_marker =
       query.project_src == "marker" || query.identity_src == record::name(IdentitySource::declared);
-  return is_named_by_marker &&
+  return is_named_by_marker && !kept_project(db, query.place()) &&
          sessions::is_strange_to(db, project, query.checkout.empty() ? query.cwd : query.checkout,
                                  query.session(db, reader.sessions));
 }
@@ -130,9 +139,8 @@ struct StartingSession {
   std::set<Uuid> told_sessions{};  // that these events are from
 
   void hear_of_run(db::Connection& db) {
-    if (!run || run->is_told) return;
-    constexpr std::uint64_t most_events = 1024;
-    events = workstreams::untold(db, run->workstream, run->agent, query.session_id, run->through, most_events);
+    if (!run) return;
+    events = managed_runs::news_for(db, *run, query.session_id);
     for (const workstreams::Event& event : events)
       told_sessions.insert(sessions::id_for(db, event.native_session_id, reader.sessions));
   }
@@ -141,7 +149,12 @@ struct StartingSession {
     return !handoff.is_manual && handoff.from_session && told_sessions.contains(*handoff.from_session);
   }
 
-  bool has_short_limit() const { return agent == AgentKind::claude_code; }
+  // How much the agent reads of what it is told now.
+  bool has_short_limit() const { return agent == AgentKind::claude_code || agent == AgentKind::codex; }
+  std::size_t most() const { return agent == AgentKind::codex ? most_for_codex : most_for_claude_code; }
+  std::size_t length(std::string_view text) const {
+    return agent == AgentKind::codex ? text.size() : text::count_code_points(text);
+  }
 
   handoffs::Receiver receiver(const Scope& project) const {
     return {.scope = project,
@@ -261,7 +274,7 @@ std::string SessionStart::digest_of_profile(db::Connection& db, const StartingSe
         .is_baseline = recent_pages(db, project.scope, session.reader, 1).empty()};
     if (digest.is_baseline)
       digest.budget = std::clamp<std::size_t>(settings.baseline_max_bytes, 2000, 20000);
-    if (session.has_short_limit()) digest.budget = std::min(digest.budget, most_for_its_profile);
+    if (session.has_short_limit()) digest.budget = std::min(digest.budget, most_for_profile);
     return digest.text(std::move(entries), stack_of(db, project.scope));
   } catch (const ScopeError& error) {
     log_hooks.warn("could not resolve the profile scope; skipping the digest",
@@ -289,7 +302,8 @@ SessionStart::Findings SessionStart::look_around(db::Connection& db, const Start
   const MarkedSettings marked = settings.changed_by(query);
   const bool may_change =
       !access::denial(db, session.reader.viewer, project.scope.project, Access::write);
-  if (may_change && marked != settings) found.new_settings = marked;
+  // The checkout has nothing to say of a project that was chosen in its place.
+  if (may_change && marked != settings && !kept_project(db, query.place())) found.new_settings = marked;
   // Whoever may change nothing can still do without the profile.
   const bool wants_profile = text::read_switch(query.profile_digest).value_or(true);
   if (marked.profile.consumes && (may_change || settings.profile.consumes) &&
@@ -324,7 +338,7 @@ std::string SessionStart::hand_over(Findings& found, const StartingSession& sess
   if (!found.claimed) return {};
   return deliver_handoff(
       *found.claimed, found.sequel, found.session_page,
-      session.has_short_limit() ? std::optional(most_for_its_handoff) : std::nullopt);
+      session.has_short_limit() ? std::optional(most_for_handoff) : std::nullopt);
 }
 
 bool SessionStart::is_admitted(const AdmissionContext& claim) {
@@ -417,17 +431,13 @@ std::string SessionStart::fitting(Findings found, std::string handoff,
   const Scope& project = found.project->scope;
   std::string earlier = joined({found.recovery, found.unfinished});
   if (!session.has_short_limit()) {
-    const std::string before = joined({found.profile, found.work_of_run, handoff, earlier});
-    const std::size_t used = before.size() + found.notices.size() + 2;  // with two line feeds
-    const std::size_t room = session.agent == AgentKind::codex
-                                 ? left_of(most_for_codex, used)
-                                 : std::numeric_limits<std::size_t>::max();
-    return joined({before, brief_within(room, session, project), found.notices});
+    constexpr std::size_t any = std::numeric_limits<std::size_t>::max();
+    return joined({found.profile, found.work_of_run, handoff, earlier, brief_within(any, session, project), found.notices});
   }
   // Each text is shown whole or not at all, the most important first. The brief takes what is left.
-  std::size_t room = most_for_claude_code + 1;  // every text but the first has a line feed before it
-  for (std::string* text : {&handoff, &found.work_of_run, &earlier, &found.notices, &found.profile}) {
-    const std::size_t needed = text->empty() ? 0 : text::count_code_points(*text) + 1;
+  std::size_t room = left_of(session.most() + 1, session.length(handoff) + 1);  // with a line feed behind each
+  for (std::string* text : {&found.work_of_run, &earlier, &found.notices, &found.profile}) {
+    const std::size_t needed = text->empty() ? 0 : session.length(*text) + 1;
     if (needed > room) text->clear();
     else room -= needed;
   }
@@ -437,34 +447,55 @@ std::string SessionStart::fitting(Findings found, std::string handoff,
 
 std::optional<managed_runs::Run> SessionStart::join_run(const ContextQuery& query, const Caller& caller) const {
   const auto id = Uuid::parse(query.managed_run);
-  if (!id || text::is_blank(query.session_id)) return std::nullopt;
+  const bool attaches = !id && text::is_truthy(query.ws_attach) && text::read_switch(query.claim).value_or(true);
+  if ((!id && !attaches) || text::is_blank(query.session_id)) return std::nullopt;
   try {
     check_native_session_id(Sanitizer(), query.session_id);
     const auto owner = services_.auth.distinguishes_operators() ? caller.actor.identity_key() : std::nullopt;
-    return services_.store.write("join_managed_run", [&](db::Connection& db) -> std::optional<managed_runs::Run> {
-      // Whatever the agent leaves running keeps the name of a run that is long over.
-      const auto run = managed_runs::find(db, *id, {.owner = owner});
-      if (!run || run->state != "active" || run->agent != parse_agent_kind(query.agent)) return std::nullopt;
-      managed_runs::link(db, *run, query.session_id, now_micros());
-      return run;
+    const Viewer viewer = services_.auth.viewer_of(caller);
+    return services_.store.write("join_managed_run", [&](db::Connection& db) {
+      if (attaches) return std::optional(attach(db, query, viewer, owner));
+      return managed_runs::join(db, *id, {.owner = owner}, parse_agent_kind(query.agent), query.session_id, now_micros());
     });
   } catch (const std::exception& error) {
-    log_hooks.warn("could not join a managed run", {{"error", describe(error)}});
+    const auto* refusal = dynamic_cast<const StoreError*>(&error);
+    if (refusal && refusal->kind() == StoreError::Kind::workstream_busy)
+      log_hooks.info("a session works beside its checkout's workstream", {{"reason", refusal->what()}});
+    else
+      log_hooks.warn("could not join a managed run", {{"error", describe(error)}});
     return std::nullopt;
   }
+}
+
+managed_runs::Run SessionStart::attach(db::Connection& db, const ContextQuery& query, const Viewer& viewer,
+                                       const std::optional<std::string>& owner) const {
+  const Scope project = find_or_make_project(db, query.place(), viewer, services_.ground());
+  if (const auto denial = access::denial(db, viewer, project.project, Access::write))
+    throw StoreError(StoreError::Kind::forbidden, denial->reason);
+  managed_runs::Start start{
+      .checkout = {project, query.ws_repo_fp, query.ws_worktree_fp, owner},
+      .directory = query.cwd,
+      .agent = parse_agent_kind(query.agent),
+      .lease_owner = {}};
+  const std::string_view which = text::trim(query.ws_select);
+  if (text::equal_ignoring_ascii_case(which, "new"))
+    start.workstream = workstream_of_its_own(query.session_id);
+  else if (!which.empty() && !text::equal_ignoring_ascii_case(which, "newest")) start.workstream = which;
+  return attached_runs::attach(db, std::move(start), {parse_agent_kind(query.agent), query.session_id, owner},
+                               longest_silence(query.ws_idle), now_micros());
 }
 
 std::string SessionStart::told_of_run(const StartingSession& session, std::size_t beside,
                                       const std::stop_token& gone) const {
   if (!session.run) return {};
-  const bool is_short = session.has_short_limit() || session.agent == AgentKind::codex;
-  const std::size_t room =
-      is_short ? std::min(most_of_run_where_short, left_of(most_for_claude_code, beside)) : most_of_run;
+  const std::size_t room = session.has_short_limit()
+                               ? std::min(most_of_run_where_short, left_of(session.most(), beside + 1))
+                               : most_of_run;
   const auto told = continuation(*session.run, session.events, room);
   if (!told) return {};
   const std::string& id = session.query.session_id;
   return services_.store.write("tell_of_workstream", [&](db::Connection& db) -> std::string {
-    const std::int64_t before = managed_runs::tell(db, *session.run, id, told->through, session.now);
+    const std::int64_t before = managed_runs::tell(db, *session.run, id, told->through);
     if (!gone.stop_requested() && services_.deliveries.add(session.query.request, {session.run->id, id, before}))
       return told->text;
     db.roll_back_at_end();

@@ -59,8 +59,10 @@ class SessionStart {
  private:
   struct Findings;
 
-  // The agent works in the run's workstream from now on.
+  // The agent works in the run's workstream from now on, or in one of its checkout, where that wants it.
   std::optional<managed_runs::Run> join_run(const ContextQuery& query, const Caller& caller) const;
+  managed_runs::Run attach(db::Connection& db, const ContextQuery& query, const Viewer& viewer,
+                           const std::optional<std::string>& owner) const;
   // What others did there, beside a text of so many bytes.
   std::string told_of_run(const StartingSession& session, std::size_t beside, const std::stop_token& gone) const;
   Findings look_around(db::Connection& db, const StartingSession& session) const;

@@ -9,6 +9,7 @@
 #include "hooks/token_report.h"
 #include "store/projects/settings.h"
 #include "store/projects/tombstones.h"
+#include "store/sessions/attached_runs.h"
 #include "store/sessions/events.h"
 #include "store/sessions/handoffs.h"
 #include "store/sessions/ingest_keys.h"
@@ -230,6 +231,8 @@ void Tracker::store(db::Connection& db, Arrival& arrival) const {
     throw StoreError(StoreError::Kind::session_collision);
   if (!event.session.empty())
     report.session.id = report.observation.session = sessions::id_for(db, event.session, report.visibility);
+  if (event.place.run && event.kind == HookEvent::session_start && !event.session.empty())
+    managed_runs::join(db, *event.place.run, {.owner = report.session.owner}, event.agent, event.session, arrival.now);
   report.session.scope = report.observation.scope =
       project_of(db, event, report.session.id, arrival.viewer);
   arrival.admitted = sessions::admit(db, report, arrival.now);
@@ -237,6 +240,8 @@ void Tracker::store(db::Connection& db, Arrival& arrival) const {
 
   const Uuid& session = report.session.id;
   const bool is_end = event.kind == HookEvent::session_end;
+  if (event.silence && !event.session.empty() && !is_end)  // its end comes with what was said last
+    attached_runs::poll(db, {event.agent, event.session, report.session.owner}, *event.silence, arrival.now);
   const TokenReport& tokens = arrival.tokens;
   if (!tokens.calls.empty()) usage::add_calls(db, session, tokens.calls, arrival.now);
   if (tokens.total) usage::set_total(db, session, *tokens.total, tokens.model, arrival.now);
@@ -313,12 +318,14 @@ void Tracker::keep_out(const Event& event, const Caller& caller) const {
 
 Scope Tracker::project_of(db::Connection& db, const Event& event, const Uuid& session,
                           const Viewer& viewer) const {
-  // A marker file may send an agent on to another project.
-  const auto known = event.place.is_marked ? std::nullopt : sessions::find(db, session);
+  const bool is_marked = event.place.is_marked;  // its file may send an agent on to another project
+  const auto known = is_marked && !event.place.run ? std::nullopt : sessions::find(db, session);
+  const auto kept = kept_project(db, event.place, known ? std::optional(known->scope) : std::nullopt);
   const bool stays =
-      known && stays_with(*known, event, services_.config.routing.mid_session, services_.home);
-  const Scope scope =
-      stays ? known->scope : find_or_make_project(db, event.place, viewer, services_.ground());
+      kept || (known && !is_marked && stays_with(*known, event, services_.config.routing.mid_session, services_.home));
+  const Scope scope = kept    ? *kept
+                      : stays ? known->scope
+                              : find_or_make_project(db, event.place, viewer, services_.ground());
   if (const auto denial = access::denial(db, viewer, scope.project, Access::write))
     throw StoreError(StoreError::Kind::forbidden, denial->reason);
   if (event.stays_out_of_profile && !stays) {

@@ -7,7 +7,12 @@
 #include "base/http_input.h"
 #include "base/text.h"
 #include "core/clean_text.h"
-#include "store/projects/scope.h"
+#include "core/project_names.h"
+#include "hooks/continuation.h"
+#include "store/projects/lookup.h"
+#include "store/projects/scope_status.h"
+#include "store/projects/workspaces.h"
+#include "store/sessions/attached_runs.h"
 
 namespace orvane::hooks {
 namespace {
@@ -16,11 +21,13 @@ using workstreams::EventKind;
 using workstreams::NewEvent;
 
 constexpr std::size_t longest_id = 512;
+constexpr std::size_t longest_name = 256;
 constexpr std::string_view own_events = "managed-run:";
 
 std::vector<record::Field> with_checkout(std::vector<record::Field> fields) {
   using R = CheckoutRequest;
   fields.insert(fields.begin(), {record::required<&R::place>("place"),
+                                 record::optional<&R::project_id>("project_id").left_out(),
                                  record::required<&R::repo_fingerprint>("repo_fingerprint"),
                                  record::required<&R::worktree_fingerprint>("worktree_fingerprint")});
   return fields;
@@ -62,7 +69,9 @@ http::Response answer(const Answer& answer_request) {
   } catch (const AliasError& error) {
     return refuse(403, error.what());
   } catch (const ScopeError& error) {
-    return refuse(403, error.what());
+    return refuse(status_of(error.kind()), error.what());
+  } catch (const projects::AmbiguousName& error) {
+    return http::Response::json({{"error", error.what()}, {"code", "ambiguous_project"}}, 400);
   } catch (const StoreError& error) {
     return refuse(status_of(error), error.what());
   }
@@ -79,6 +88,13 @@ Uuid id_in(const http::Request& request, std::string_view what) {
   const auto id = Uuid::parse(request.parameter("id"));
   if (!id) throw Refusal{400, fmt::format("invalid {} id", what)};
   return *id;
+}
+
+Place place_of(const CheckoutRequest& request) {
+  Place place = place_in(request.place);
+  place.id = request.project_id;
+  place.can_ask = true;
+  return place;
 }
 
 // --- What transcripts hold -----------------------------------------------------------------------
@@ -184,22 +200,28 @@ class Routes {
       throw Refusal{400, "managed run fields cannot be empty"};
     if (request.workstream && request.new_workstream)
       throw Refusal{400, "workstream and new_workstream are mutually exclusive"};
-    const Place place = place_in(request.place);
+    if (text::trim(request.lease_owner).starts_with(managed_runs::attached_owner))
+      throw Refusal{400, "lease_owner prefix hook-attach: is reserved for hook-attached sessions"};
+    const Place place = place_of(request);
+    const bool is_chosen = place.id || (!place.project.empty() && !place.is_marked);
     const Asker who = asker(caller);
     return services_.store.write("start_managed_run", [&](db::Connection& db) {
       const Scope project = find_or_make_project(db, place, who.reader.viewer, services_.ground());
       who.check(db, project, Access::write);
-      return managed_runs::start(db,
-                                 {.checkout = who.checkout(request, project),
-                                  .directory = request.cwd,
-                                  .agent = request.agent,
-                                  .available = request.available_agents,
-                                  .lease_owner = request.lease_owner,
-                                  .workstream = request.workstream,
-                                  .new_workstream = request.new_workstream,
-                                  .takes_over = request.force_unlock,
-                                  .begins_afresh = request.fresh},
-                                 now_micros());
+      auto started = managed_runs::start(db,
+                                         {.checkout = who.checkout(request, project),
+                                          .directory = request.cwd,
+                                          .agent = request.agent,
+                                          .available = request.available_agents,
+                                          .lease_owner = request.lease_owner,
+                                          .workstream = request.workstream,
+                                          .new_workstream = request.new_workstream,
+                                          .takes_over = request.force_unlock,
+                                          .begins_afresh = request.fresh,
+                                          .keeps_project = is_chosen},
+                                         now_micros());
+      if (place.id) started.resolved_project = shown(projects::require(db, project));
+      return started;
     });
   }
 
@@ -224,6 +246,33 @@ class Routes {
     });
   }
 
+  // Nothing is used up until the launcher says that the agent has it.
+  RunContext context(const Uuid& id, const Caller& caller) const {
+    const Asker who = asker(caller);
+    return services_.store.read([&](db::Connection& db) -> RunContext {
+      const managed_runs::Run run = who.own_run(db, id, Access::read);
+      if (!run.is_active()) throw Refusal{404, "active managed run not found"};
+      const auto told = continuation(run, managed_runs::news_for(db, run, run.session), most_of_run);
+      return {told ? std::optional(told->text) : std::nullopt};
+    });
+  }
+  void accept_context(const Uuid& id, const Caller& caller) const {
+    const Asker who = asker(caller);
+    services_.store.write("accept_managed_run_context", [&](db::Connection& db) {
+      const managed_runs::Run run = who.own_run(db, id, Access::write);
+      if (!managed_runs::renew(db, run.id, now_micros())) throw Refusal{409, "managed run lease is not active"};
+      managed_runs::tell(db, run, run.is_linked ? run.session : std::nullopt, run.through);
+    });
+  }
+
+  // Hooks go on without it.
+  attached_runs::Attachment poll(const ContextQuery& query, const Caller& caller) const {
+    const attached_runs::Session session{parse_agent_kind(query.agent), query.session_id, asker(caller).owner};
+    return services_.store.write("poll_attached_session", [&](db::Connection& db) {
+      return attached_runs::poll(db, session, longest_silence(query.ws_idle), now_micros());
+    });
+  }
+
   managed_runs::Kept finish(const Uuid& id, FinishRun& finish, const Caller& caller) const {
     if (finish.events.size() > FinishRun::most_events)
       throw Refusal{413, fmt::format("at most {} events are accepted per finish", FinishRun::most_events)};
@@ -243,8 +292,27 @@ class Routes {
     });
   }
 
+  ProjectCandidates candidates(const NamedProject& named, const Caller& caller) const {
+    const std::string_view workspace = text::trim(named.workspace), project = text::trim(named.project);
+    if (workspace.empty() || project.empty() || std::max(named.workspace.size(), named.project.size()) > longest_name)
+      throw Refusal{400, "workspace and project must be non-empty bounded names"};
+    const Asker who = asker(caller);
+    return services_.store.read([&](db::Connection& db) {
+      const auto id = workspaces::find(db, workspace);
+      if (!id) throw ScopeError(ScopeError::Kind::workspace_not_found, workspace);
+      auto found = projects::called(db, *id, project, ProjectCandidates::most + 1);
+      ProjectCandidates answer{.candidates = {}, .truncated = found.size() > ProjectCandidates::most};
+      if (answer.truncated) found.pop_back();
+      for (const projects::Project& each : found)
+        if (!project_names::is_reserved(each.name) &&
+            !access::denial(db, who.reader.viewer, each.scope.project, Access::write))
+          answer.candidates.push_back(shown(each));
+      return answer;
+    });
+  }
+
   std::vector<workstreams::Summary> list(const ListWorkstreams& request, const Caller& caller) const {
-    const Place place = place_in(request.place);
+    const Place place = place_of(request);
     const Asker who = asker(caller);
     return services_.store.read([&](db::Connection& db) -> std::vector<workstreams::Summary> {
       const auto project = find_project(db, place, who.reader.viewer, services_.ground());
@@ -258,7 +326,7 @@ class Routes {
     return services_.store.read([&](db::Connection& db) {
       auto found = workstreams::everywhere(db, {.owner = who.owner}, query.limit);
       std::erase_if(found, [&](const workstreams::Placed& each) {
-        return access::denial(db, who.reader.viewer, each.ids.project, Access::read).has_value();
+        return access::denial(db, who.reader.viewer, each.project_id, Access::read).has_value();
       });
       return found;
     });
@@ -267,7 +335,7 @@ class Routes {
   workstreams::Renamed rename(const RenameWorkstream& request, const Caller& caller) const {
     if (request.from && request.workstream_id) throw Refusal{400, "from and workstream_id are mutually exclusive"};
     if (!request.from && !request.workstream_id) throw Refusal{400, "one of from or workstream_id is required"};
-    const Place place = place_in(request.place);
+    const Place place = place_of(request);
     const Asker who = asker(caller);
     return services_.store.write("rename_workstream", [&](db::Connection& db) {
       const auto project = find_project(db, place, who.reader.viewer, services_.ground());
@@ -295,6 +363,10 @@ class Routes {
   }
 
  private:
+  static managed_runs::Project shown(const projects::Project& project) {
+    return {project.scope.workspace, project.scope.project, project.workspace_name, project.name};
+  }
+
   Asker asker(const Caller& caller) const {
     return {services_.reader_of(caller),
             services_.auth.distinguishes_operators() ? caller.actor.identity_key() : std::nullopt};
@@ -338,6 +410,12 @@ const record::Table& RunStatus::table() {
   return table;
 }
 
+const record::Table& RunContext::table() {
+  static const auto table = record::Table::of<RunContext>(
+      "ManagedRunContextResponse", {record::optional<&RunContext::context>("context").left_out()});
+  return table;
+}
+
 const record::Table& Checkpoint::table() {
   using C = Checkpoint;
   static const auto table = record::Table::of<C>("WorkstreamCheckpoint", {
@@ -359,6 +437,22 @@ const record::Table& FinishRun::table() {
       record::required<&F::checkpoint>("checkpoint"),
       record::defaulted<&F::losses>("losses"),
       record::optional<&F::exit_code>("exit_code").left_out(),
+  });
+  return table;
+}
+
+const record::Table& NamedProject::table() {
+  static const auto table = record::Table::of<NamedProject>("ManagedProjectCandidatesRequest", {
+      record::required<&NamedProject::workspace>("workspace"),
+      record::required<&NamedProject::project>("project"),
+  });
+  return table;
+}
+
+const record::Table& ProjectCandidates::table() {
+  static const auto table = record::Table::of<ProjectCandidates>("ManagedProjectCandidatesResponse", {
+      record::required<&ProjectCandidates::candidates>("candidates"),
+      record::required<&ProjectCandidates::truncated>("truncated"),
   });
   return table;
 }
@@ -399,9 +493,23 @@ http::Router workstream_routes(const ContextServices& services, const Sanitizer&
   router.post("/workstream/runs/{id}/cancel", [routes](const http::Request& request) {
     return answer([&] { return routes->cancel(id_in(request, "run"), caller_of(request)), done(); });
   });
+  router.post("/workstream/runs/{id}/context", [routes](const http::Request& request) {
+    return answer([&] { return as_json(routes->context(id_in(request, "run"), caller_of(request))); });
+  });
+  router.post("/workstream/runs/{id}/context/accept", [routes](const http::Request& request) {
+    return answer([&] { return routes->accept_context(id_in(request, "run"), caller_of(request)), done(); });
+  });
   router.post("/workstream/runs/{id}/finish", [routes](const http::Request& request) {
     return answer_body<FinishRun>(request, [&](FinishRun& input) {
       return as_json(routes->finish(id_in(request, "run"), input, caller_of(request)));
+    });
+  });
+  router.post("/hook/attach/poll", [routes](const http::Request& request) {
+    return answer([&] { return as_json(routes->poll(record::from_query<ContextQuery>(request.query), caller_of(request))); });
+  });
+  router.post("/workstream/project-candidates", [routes](const http::Request& request) {
+    return answer_body<NamedProject>(request, [&](const NamedProject& input) {
+      return as_json(routes->candidates(input, caller_of(request)));
     });
   });
   router.post("/workstream/recent", [routes](const http::Request& request) {

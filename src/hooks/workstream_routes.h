@@ -4,10 +4,15 @@
 //   GET  runs/{run}            how it stands
 //   POST runs/{run}/heartbeat  the launcher is still there
 //   POST runs/{run}/cancel     the agent was not started
+//   POST runs/{run}/context    what others did there, for agents that hear nothing of their hooks when they start...
+//   POST runs/{run}/context/accept  ...and that this one has read it
 //   POST runs/{run}/finish     what was said and done, in one or several posts
+//   POST project-candidates    the projects of one name, to choose from
 //   POST recent, rename        the workstreams of a checkout
 //   GET  recent                the caller's own, in all checkouts
 //   GET  {workstream}/events   what was said and done there
+//
+// Beside them, POST /hook/attach/poll tells a session without a launcher whether it still works in its workstream.
 //
 // The records are declared here for both sides.
 #pragma once
@@ -25,8 +30,11 @@
 
 namespace orvane::hooks {
 
+// Where a person has named a project without choosing it by its id, and several are called so, the answer to any of
+// these requests is a 400 with the code "ambiguous_project".
 struct CheckoutRequest {
   std::string place;  // a query, as hooks say it of theirs
+  std::optional<Uuid> project_id{};  // chosen in place of the one that this leads to, in its workspace
   std::string repo_fingerprint;
   std::string worktree_fingerprint;
 };
@@ -56,6 +64,12 @@ struct RunStatus {
   static const record::Table& table();
 };
 
+struct RunContext {
+  std::optional<std::string> context;  // nothing when there is nothing to tell
+
+  static const record::Table& table();
+};
+
 struct Checkpoint {
   std::optional<std::string> head;
   std::optional<std::string> branch;
@@ -75,6 +89,20 @@ struct FinishRun {
   std::optional<std::int32_t> exit_code;
 
   static constexpr std::size_t most_events = 4096;
+  static const record::Table& table();
+};
+
+struct NamedProject {
+  std::string workspace;
+  std::string project;
+
+  static const record::Table& table();
+};
+struct ProjectCandidates {
+  std::vector<managed_runs::Project> candidates;  // that the caller may write
+  bool truncated = false;
+
+  static constexpr std::size_t most = 100;
   static const record::Table& table();
 };
 

@@ -5,18 +5,19 @@
 #include <system_error>
 
 #include "base/child_process.h"
+#include "base/digest.h"
 #include "base/error.h"
+#include "base/files.h"
 #include "base/text.h"
 #include "cli/settings/config.h"
+#include "core/data_directory.h"
 
 namespace orvane::cli::agents {
 namespace {
 
 using namespace std::chrono_literals;
 
-constexpr const char* program = "opencode";
-
-Finished ask_for_version() {
+Finished ask_for_version(const std::string& program) {
   constexpr std::size_t most = 65'536;
   try {
     return run_program({program, "--version"},
@@ -54,17 +55,14 @@ int major_version_in(const std::string& text) {
   return major;
 }
 
-}  // namespace
-
-const Agent& for_installed_version(const Agent& agent) {
-  if (agent.name != "open-code") return agent;
-  const Finished finished = ask_for_version();
+int major_version_of(const std::string& program) {
+  const Finished finished = ask_for_version(program);
   if (finished.status != 0)
     throw ConfigError("OpenCode version probe `{}` --version failed with exit status {}: {}",
                       program, finished.status, text::to_valid_utf8(text::trim(finished.errors)));
   const std::string text(text::trim(finished.output + "\n" + finished.errors));
   if (text.empty()) throw ConfigError("OpenCode version probe returned no output");
-  const int major = in_context(
+  return in_context(
       [&] {
         return fmt::format(
             "could not determine the OpenCode major from `{}` --version output {}; expected a "
@@ -72,7 +70,28 @@ const Agent& for_installed_version(const Agent& agent) {
             program, text::quoted(text::to_valid_utf8(text)));
       },
       [&] { return major_version_in(text); });
-  return major == 1 ? agent : agent_of(record::parse<McpClient>("opencode2"));
+}
+
+const Agent& row_of(int major) { return agent_of(record::parse<McpClient>(major == 2 ? "opencode2" : "open-code")); }
+
+}  // namespace
+
+const Agent& for_installed_version(const Agent& agent) {
+  return agent.name == "open-code" ? row_of(major_version_of("opencode")) : agent;
+}
+
+const Agent& for_version_of(const std::filesystem::path& program, const std::filesystem::path& data_dir) {
+  try {
+    const auto changed = std::filesystem::last_write_time(program).time_since_epoch().count();
+    const std::string file = digest::sha256_hex_of({program.native(), std::to_string(changed)}).substr(0, 16);
+    const auto note = data_dir / data_directory::first_launches / ("opencode-" + file);
+    if (const auto known = files::read_if_exists(note)) return row_of(*known == "2" ? 2 : 1);
+    const int major = major_version_of(program);
+    files::replace(note, std::to_string(major));
+    return row_of(major);
+  } catch (const std::exception&) {  // its user will see what is wrong with it
+    return row_of(1);
+  }
 }
 
 }  // namespace orvane::cli::agents

@@ -39,13 +39,15 @@ const record::Names& names_of(Sign) {
 }
 
 std::optional<fs::path> find_program(std::string_view name, const ProcessEnv& env) {
+  const auto is_program = [](const fs::path& path) {
+    std::error_code unknown;
+    return fs::is_regular_file(path, unknown) && ::access(path.c_str(), X_OK) == 0;
+  };
+  if (name.find('/') != name.npos) return is_program(name) ? std::optional<fs::path>(name) : std::nullopt;
   const std::string folders = env.var("PATH").value_or("");
   for (const std::string_view folder : text::split(folders, ':')) {
     if (name.empty() || folder.empty()) continue;
-    fs::path program = fs::path(folder) / name;
-    std::error_code unknown;
-    if (fs::is_regular_file(program, unknown) && ::access(program.c_str(), X_OK) == 0)
-      return program;
+    if (fs::path program = fs::path(folder) / name; is_program(program)) return program;
   }
   return std::nullopt;
 }

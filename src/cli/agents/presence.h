@@ -25,7 +25,7 @@ struct FoundAgent {
 // In the order of the table. Never fails: what can't be looked at is not there.
 std::vector<FoundAgent> find_agents(const ProcessEnv& env);
 
-// On PATH.
+// On PATH, or where the name is a path itself.
 std::optional<std::filesystem::path> find_program(std::string_view name, const ProcessEnv& env);
 
 }  // namespace orvane::cli::agents

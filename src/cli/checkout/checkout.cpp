@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <system_error>
 
+#include "base/digest.h"
 #include "base/files.h"
 #include "base/text.h"
 #include "core/repository_identity.h"
@@ -50,6 +51,12 @@ bool has_settings(const marker::File& file) {
 }  // namespace
 
 // --- Repositories --------------------------------------------------------------------------------
+
+Fingerprints fingerprints_of(const fs::path& directory) {
+  const auto repository = find_repository(directory);
+  const auto digest_of = [](const fs::path& path) { return digest::sha256_hex(files::absolutize(path).native()); };
+  return {digest_of(repository ? repository->metadata : directory), digest_of(repository ? repository->root : directory)};
+}
 
 std::string read_metadata(const fs::path& file) {
   constexpr std::size_t longest = 1024 * 1024;  // a repository with many branches has a long "config"

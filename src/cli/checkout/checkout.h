@@ -35,6 +35,13 @@ std::filesystem::path main_tree(const Repository& repository);
 // The name of that; empty for a bare repository.
 std::string folder_of_repository(const Repository& repository);
 
+// By which the server tells checkouts apart. Those of one repository have one in common.
+struct Fingerprints {
+  std::string repository;
+  std::string tree;
+};
+Fingerprints fingerprints_of(const std::filesystem::path& directory);
+
 // The marker that has a say in the project. One in the home speaks for every directory that has none.
 std::optional<marker::File> marker_of_checkout(const std::filesystem::path& directory,
                                                const ProcessEnv& env);

@@ -136,6 +136,12 @@ bool EventProject::tells_of_messages() const {
                                        .value_or(""));
 }
 
+std::optional<EventProject::Workstream> EventProject::workstream() const {
+  const auto said = [&](std::string_view key) { return value_by_table(*marker->text, "workstream", true, key).value_or(""); };
+  if (!marker || !marker->text || !text::is_truthy(said("attach_direct_launches"))) return std::nullopt;
+  return Workstream{said("select"), said("lease_idle_secs")};
+}
+
 EventProject find_event_project(const fs::path& directory,
                                 const std::optional<std::string>& strategy, const ProcessEnv& env) {
   EventProject found;
@@ -164,7 +170,7 @@ EventProject find_event_project(const fs::path& directory,
     if (found.project) found.project_src = "repo-root";
   }
   // In a container it may lie at another path than the server is told.
-  if (repository && !found.project && !found.identity && mounted_at(directory, env) == directory)
+  if (repository && !found.project && mounted_at(directory, env) == directory)
     found.repository = main_tree(*repository);
   found.server_may_remap = found.identity || found.project_src != "marker";
   return found;
@@ -197,6 +203,21 @@ std::optional<fs::path> checkout_of_files(const std::vector<std::string>& files,
   const bool is_one = std::ranges::all_of(
       files, [&](const std::string& file) { return checkout_of(file) == found; });
   return is_one ? std::optional(found.root) : std::nullopt;
+}
+
+std::string workstream_query(const fs::path& directory, const EventProject::Workstream& workstream) {
+  const auto [repository, tree] = fingerprints_of(directory);
+  std::string query = "&ws_attach=1";
+  add(query, "ws_select", workstream.name);
+  add(query, "ws_idle", workstream.silence);
+  add(query, "ws_repo_fp", repository);
+  add(query, "ws_worktree_fp", tree);
+  return query;
+}
+
+std::string run_query(const ProcessEnv& env) {
+  const auto run = env.text("ORVANE_RUN_ID");
+  return run ? "&managed_run=" + percent_encode(*run) : "";
 }
 
 std::string project_query(const fs::path& directory, const EventProject& project) {

@@ -22,7 +22,7 @@ struct EventProject {
   std::optional<std::string> identity;
   std::optional<std::string> identity_src;
   std::optional<std::string> identity_style;
-  std::optional<std::string> repository;  // the main working tree of one without a remote
+  std::optional<std::string> repository;  // its main working tree
   std::optional<std::string> aliases;  // JSON, or "invalid": the server then refuses the event
   bool server_may_remap = true;
 
@@ -33,6 +33,12 @@ struct EventProject {
   bool stays_out_of_profile() const;
   // The agent is told at each prompt what messages wait for the project.
   bool tells_of_messages() const;
+  // Agents work in a workstream, also where `orvane run` has not started them.
+  struct Workstream {
+    std::string name;     // or "newest", or "new"
+    std::string silence;  // after so many seconds they leave it
+  };
+  std::optional<Workstream> workstream() const;
 
   static const record::Table& table();
 };
@@ -56,6 +62,13 @@ std::optional<ProjectNames> project_of_checkout(const std::filesystem::path& dir
 std::optional<std::filesystem::path> checkout_of_files(const std::vector<std::string>& files,
                                                        const std::filesystem::path& directory,
                                                        const ProcessEnv& env);
+
+// That the agent wants to work there.
+std::string workstream_query(const std::filesystem::path& directory, const EventProject::Workstream& workstream);
+
+// For what an agent has started, a tool or a command: to which run of `orvane run` that belongs. Its user may have
+// chosen another project than the directory's.
+std::string run_query(const ProcessEnv& env);
 
 // As they stand in the URLs of hooks, each with "&" before it: what tells the project...
 std::string project_query(const std::filesystem::path& directory, const EventProject& project);

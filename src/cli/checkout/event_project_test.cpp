@@ -38,16 +38,17 @@ class EventProjectTest : public testing::Test {
 
 TEST_F(EventProjectTest, MarkersCountMoreThanRemotes) {
   const std::string remote = "&identity=host.org%2Facme%2Fapi&identity_src=git_remote&identity_style=";
-  EXPECT_EQ(query(), remote + "path");
+  const std::string root = "&repository=" + percent_encode((home / "api").native());
+  EXPECT_EQ(query(), remote + "path" + root);
   const std::pair<const char*, std::string> cases[] = {
-      {"workspace = \"a b\"\nidentity_style = \"host_path\"\n", "&workspace=a%20b" + remote + "host_path"},
+      {"workspace = \"a b\"\nidentity_style = \"host_path\"\n", "&workspace=a%20b" + remote + "host_path" + root},
       {"project = \"x\"\n", "&project=x&project_src=marker"},
-      {"identity = \"Acme/X\"\n", "&identity=acme%2Fx&identity_src=explicit"},
+      {"identity = \"Acme/X\"\n", "&identity=acme%2Fx&identity_src=explicit" + root},
       {"project = \"x\"\naliases = [\"y\"]\n",
        "&project=x&project_src=marker" + remote + "path&aliases=%5B%22y%22%5D"},
-      {"aliases = [\"y\"]\n", remote + "path&aliases=invalid"},
+      {"aliases = [\"y\"]\n", remote + "path" + root + "&aliases=invalid"},
       {"project = \"x\"\naliases = 5\n", "&project=x&project_src=marker" + remote + "path&aliases=invalid"},
-      {"default_global = true\n", remote + "path&default_global=true"},
+      {"default_global = true\n", remote + "path" + root + "&default_global=true"},
   };
   for (const auto& [marker, expected] : cases) {
     mark(marker);

@@ -7,27 +7,11 @@
 #include <iostream>
 #include <stdexcept>
 #include <system_error>
-#include <unicode/uchar.h>
 
 #include "base/terminal.h"
 #include "base/text.h"
 
 namespace orvane::cli {
-namespace {
-
-// How many columns a terminal gives it.
-std::size_t width_of(std::string_view line) {
-  std::size_t width = 0;
-  while (!line.empty()) {
-    const auto c = static_cast<UChar32>(text::next_code_point(line));
-    const int shape = u_getIntPropertyValue(c, UCHAR_EAST_ASIAN_WIDTH);
-    const bool is_added = U_MASK(u_charType(c)) & (U_GC_MN_MASK | U_GC_ME_MASK | U_GC_CF_MASK);
-    width += is_added ? 0 : shape == U_EA_WIDE || shape == U_EA_FULLWIDTH ? 2 : 1;
-  }
-  return width;
-}
-
-}  // namespace
 
 bool is_yes(std::string_view answer) {
   const std::string word = text::ascii_lower(text::trim(answer));
@@ -59,14 +43,14 @@ std::string in_columns(const Localizer& localizer, std::initializer_list<std::st
   for (auto& row : rows) {
     for (std::size_t i = 0; i < row.size(); ++i) {
       row[i] = terminal_safe_line(row[i]);
-      widths[i] = std::max(widths[i], width_of(row[i]));
+      widths[i] = std::max(widths[i], columns_of(row[i]));
     }
   }
   std::string lines;
   for (const auto& row : rows)
     for (std::size_t i = 0; i < row.size(); ++i)
       lines +=
-          row[i] + (i + 1 < row.size() ? std::string(widths[i] + 2 - width_of(row[i]), ' ') : "\n");
+          row[i] + (i + 1 < row.size() ? std::string(widths[i] + 2 - columns_of(row[i]), ' ') : "\n");
   return lines;
 }
 

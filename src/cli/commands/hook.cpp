@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <fmt/format.h>
 
+#include "base/child_process.h"
 #include "base/digest.h"
 #include "base/end_signals.h"
 #include "base/error.h"
@@ -24,6 +25,7 @@
 #include "cli/hook/cut_off_session.h"
 #include "cli/hook/delivery.h"
 #include "cli/hook/dispatch.h"
+#include "cli/hook/drain.h"
 #include "cli/hook/droid.h"
 #include "cli/hook/history_import.h"
 #include "cli/hook/judged_event.h"
@@ -102,6 +104,7 @@ class Hook {
     return event_.is_borrowed ? record::name(agent_) : std::string_view(args_.agent);
   }
   std::string context();
+  void save_workstream() const;
   void end(const CutOffSession& session);
 
   const HookArgs& args_;
@@ -119,6 +122,7 @@ class Hook {
   std::optional<Patience> patience_;  // with its server
   std::optional<Dispatch> dispatch_;
   std::optional<std::string> run_;           // of `orvane run`, to which the session belongs
+  std::optional<EventProject::Workstream> workstream_;  // without `orvane run`, where the checkout wants it
   std::vector<std::string> history_import_;  // the command for it
   bool is_captured_ = false;  // there was an event to keep, ...
   bool is_kept_ = false;      // ... and that worked
@@ -165,6 +169,8 @@ std::string Hook::answer(std::string_view input) {
   patience_.emplace(config_.data_dir, outbox_->server());
   dispatch_.emplace(invocation_, *outbox_, *patience_);
   run_ = join_managed_run(event_, outbox_->server(), env_);
+  if (!is_managed(env_) && !has_other_owner() && !event_.session.empty() && !is_subagent_payload(agent_, event_.payload))
+    workstream_ = judged_.project.workstream();
   // Before the server hears of this session: only a project without any gets what was before them.
   if (kind_ == HookEvent::session_start && !has_other_owner()) history_import_ = history_import();
   is_captured_ = !has_other_owner() && capture();
@@ -179,6 +185,18 @@ std::string Hook::answer(std::string_view input) {
 void Hook::finish() {
   start_history_import(history_import_, event_.directory, config_.data_dir);
   if (is_captured_) dispatch_->send_later(agent_, kind_);
+  if (is_captured_ && workstream_ && (kind_ == HookEvent::stop || kind_ == HookEvent::session_end)) save_workstream();
+}
+
+void Hook::save_workstream() const {
+  std::vector<std::string> command = {program_path(), "--data-dir", config_.data_dir, "workstream-save", "--agent",
+                                      std::string(record::name(agent_)), "--session", event_.session};
+  if (kind_ == HookEvent::session_end) command.emplace_back("--ended");
+  try {
+    start_detached(command, detached_log(config_.data_dir, "workstream-save.log"),
+                   {"ORVANE_HOST_CWD=" + event_.directory.native()});
+  } catch (const std::exception&) {  // the next turn brings it
+  }
 }
 
 bool Hook::needs_marker() const {
@@ -260,6 +278,8 @@ std::string Hook::query(std::string_view event, std::string_view key, bool has_a
   if (env_.text("ORVANE_SESSION_ORIGIN") == "automation") query += "&session_origin=automation";
   if (!leaves_handoff()) query += "&auto_handoff=0";
   if (has_answer) query += "&capture_assistant=1";
+  if (run_) query += "&managed_run=" + percent_encode(*run_);
+  if (workstream_) query += "&ws_idle=" + percent_encode(workstream_->silence.empty() ? "900" : workstream_->silence);
   return query.append("&ingest_key=").append(key);
 }
 
@@ -286,6 +306,7 @@ std::string Hook::context() {
        .query = std::move(query),
        .timeout = minutes_or(env_, "ORVANE_HOOK_HANDOFF_TIMEOUT_MINUTES", 3s),
        .peer = dispatch_->peer(),
+       .workstream = workstream_,
        .patience = *patience_,
        .data_dir = config_.data_dir,
        .warn = [this](std::string_view id,

@@ -160,7 +160,7 @@ class Bridge {
 // What hooks say of the project that the bridge was started in.
 std::string hook_query(const ProcessEnv& env) {
   const auto directory = working_directory(env);
-  return directory ? project_query(*directory, find_event_project(*directory, {}, env)) : "";
+  return directory ? project_query(*directory, find_event_project(*directory, {}, env)) + run_query(env) : "";
 }
 
 int run_bridge(const McpBridgeArgs& args, Invocation& invocation) {

@@ -1,13 +1,15 @@
 #include "cli/commands/resume.h"
 
 #include <algorithm>
-#include <fmt/format.h>
+#include <tuple>
 
 #include "base/text.h"
 #include "cli/checkout/checkout.h"
+#include "cli/run/earlier_work.h"
 #include "cli/run/menu.h"
-#include "cli/run/questions.h"
+#include "cli/run/picker.h"
 #include "cli/run/workstream.h"
+#include "cli/server/command_scope.h"
 
 namespace orvane::cli {
 namespace {
@@ -20,20 +22,14 @@ struct Options {
   bool fresh = false;
 };
 
-std::vector<Placed> find_workstreams(const Options& options, const Invocation& invocation) {
-  ServerClient server(agents_server(invocation), invocation.localizer);
-  auto found = workstreams_here(server, invocation);
-  std::erase_if(found, [&](const Placed& each) { return options.workspace && each.workspace != *options.workspace; });
-  return found;
-}
-
 // With the agent that worked there last, unless another one is named.
-int go_on(const Placed& workstream, const Harness* harness, const Options& options, const Invocation& invocation) {
-  if (!harness && !workstream.linked_harnesses.empty())
-    harness = find_harness(record::name(workstream.linked_harnesses.front()));
-  const std::string where = workstream.workspace + "/" + workstream.project;
-  invocation.note("cli-resume-going-on",
-                  {{"workstream", workstream.name}, {"project", where}, {"directory", workstream.cwd}});
+int go_on(const Placed& workstream, const Harness* harness, const Options& options, const ServerTarget& server,
+          const Invocation& invocation) {
+  if (display_server_url(agents_server(invocation, workstream.cwd)) != display_server_url(server))
+    throw std::runtime_error(invocation.localizer.text("cli-resume-other-server"));
+  const auto installed = installed_harnesses(invocation.env);
+  for (auto agent = workstream.linked_harnesses.begin(); !harness && agent != workstream.linked_harnesses.end(); ++agent)
+    if (std::ranges::count(installed, &harness_of(*agent)) > 0) harness = &harness_of(*agent);
   Launch launch{.harness = harness, .directory = workstream.cwd, .workstream = workstream.name, .fresh = options.fresh};
   launch.requires_server = true;
   launch.trusts = options.yolo;
@@ -43,9 +39,17 @@ int go_on(const Placed& workstream, const Harness* harness, const Options& optio
 // --- continue ------------------------------------------------------------------------------------
 
 int run_continue(const Options& options, Invocation& invocation) {
-  const auto found = find_workstreams(options, invocation);
-  if (found.empty()) throw std::runtime_error(invocation.localizer.text("cli-resume-nothing"));
-  return go_on(found.front(), nullptr, options, invocation);
+  refuse_blank(options.workspace, "--workspace");
+  ServerClient server(agents_server(invocation), invocation.localizer);
+  EarlierWork earlier(server, invocation, options.workspace);
+  if (earlier.workstreams().empty()) throw std::runtime_error(invocation.localizer.text("cli-continue-nothing"));
+  const auto last = std::ranges::find_if(earlier.workstreams(), [&](const Placed& each) { return earlier.is_usable(each); });
+  earlier.tell_of_obstacles();
+  if (last == earlier.workstreams().end())
+    throw std::runtime_error(
+        invocation.localizer.text("cli-continue-nothing-usable", {{"count", earlier.obstacles().size()}}));
+  invocation.note("cli-continue-going-on", {{"project", label_of(*last)}, {"directory", last->cwd}});
+  return go_on(*last, nullptr, options, server.target(), invocation);
 }
 
 // --- resume --------------------------------------------------------------------------------------
@@ -59,42 +63,92 @@ struct ResumeArgs {
   bool fresh = false;
 };
 
-void show(const std::vector<Placed>& found, const Invocation& invocation) {
-  for (std::size_t i = 0; i < found.size(); ++i) {
-    const Placed& each = found[i];
-    const auto last = parse_rfc3339(each.last_active_at);
-    std::string agents;
-    for (const AgentKind agent : each.linked_harnesses) agents.append(agents.empty() ? "" : ", ").append(record::name(agent));
-    const std::string line =
-        fmt::format("{:>3}) {}{}  {}/{}  {}  {}", i + 1, each.current ? "* " : "", each.name, each.workspace, each.project,
-                    last ? invocation.localizer.elapsed((now_micros() - *last) / micros_per_second) : "", agents);
-    std::fputs((terminal_safe_line(line) + "\n").c_str(), stderr);
-  }
+std::vector<Placed> workstreams_everywhere(EarlierWork& earlier, const Localizer& localizer) {
+  std::vector<Placed> found;
+  std::ranges::copy_if(earlier.workstreams(), std::back_inserter(found), [&](const Placed& each) { return earlier.is_usable(each); });
+  earlier.tell_of_obstacles();
+  if (!found.empty()) return found;
+  const std::size_t skipped = earlier.obstacles().size();
+  const std::string reason = localizer.text(skipped > 0 ? "cli-resume-all-skipped" : "cli-resume-none-saved", {{"count", skipped}});
+  throw std::runtime_error(localizer.text("cli-resume-nothing", {{"reason", reason}}));
+}
+
+std::vector<Placed> workstreams_of_checkout(const EarlierWork& earlier, const std::optional<std::string>& workspace,
+                                            ServerClient& server, const Invocation& invocation) {
+  const Localizer& localizer = invocation.localizer;
+  const auto directory = working_directory(invocation.env);
+  if (!directory) throw std::runtime_error(localizer.text("cli-run-no-directory"));
+  const auto project = project_of(*directory, server, invocation.env);
+  if (workspace && *workspace != project.workspace)
+    throw std::runtime_error(localizer.text("cli-resume-other-workspace", {{"project", label_of(project)}, {"workspace", *workspace}}));
+  const std::string tree = checkout_request(*directory, invocation.env).worktree_fingerprint;
+  std::vector<Placed> found;
+  std::ranges::copy_if(earlier.workstreams(), std::back_inserter(found), [&](const Placed& each) {
+    return each.worktree_fingerprint == tree && each.project_id.text() == project.project_id;
+  });
+  if (found.empty()) throw std::runtime_error(localizer.text("cli-resume-nothing-here", {{"project", label_of(project)}}));
+  return found;
+}
+
+// The current ones first, then the latest.
+void sort(std::vector<Placed>& workstreams) {
+  std::ranges::stable_sort(workstreams, {}, [](const Placed& each) {
+    return std::tuple(!each.current, -parse_rfc3339(each.last_active_at).value_or(0), each.workspace, each.project, each.name);
+  });
+}
+
+void cut(std::vector<Placed>& workstreams, const ResumeArgs& args, const Localizer& localizer) {
+  if (!args.limit) return;
+  const std::string search = text::lower(args.search.value_or(""));
+  std::erase_if(workstreams, [&](const Placed& each) { return text::lower(each.name).find(search) == std::string::npos; });
+  if (workstreams.empty())
+    throw std::runtime_error(localizer.text(args.all ? "cli-resume-no-match" : "cli-resume-no-match-here", {{"search", search}}));
+  workstreams.resize(std::min<std::size_t>(workstreams.size(), *args.limit));
+}
+
+std::string name_of(const Harness* harness) { return std::string(harness ? harness->name : "auto"); }
+
+PickerRow row_of(const Placed& workstream, const Harness* harness, const Localizer& localizer) {
+  return {(workstream.current ? "* " : "") + workstream.name,
+          localizer.text("cli-picker-workstream", {{"project", label_of(workstream)},
+                                                   {"age", localizer.relative_time(workstream.last_active_at)},
+                                                   {"harness", name_of(harness)},
+                                                   {"linked", agents_of(workstream, localizer)}})};
 }
 
 int run_resume(const ResumeArgs& args, Invocation& invocation) {
   const Localizer& localizer = invocation.localizer;
-  if (!can_ask()) throw std::runtime_error(localizer.text("cli-resume-needs-terminal"));
-  const Options options{args.workspace, args.yolo, args.fresh};
-  auto found = find_workstreams(options, invocation);
-  const auto directory = working_directory(invocation.env);
-  const std::string here = directory ? checkout_request(*directory, invocation.env).worktree_fingerprint : "";
-  std::erase_if(found, [&](const Placed& each) {
-    return (!args.all && each.worktree_fingerprint != here) ||
-           text::ascii_lower(each.name).find(text::ascii_lower(args.search.value_or(""))) == std::string::npos;
-  });
-  if (args.limit) found.resize(std::min<std::size_t>(found.size(), *args.limit));
-  if (found.empty()) throw std::runtime_error(localizer.text("cli-resume-nothing"));
-  show(found, invocation);
-  while (const auto answer = ask("cli-resume-prompt", invocation)) {
-    if (answer->empty()) break;
-    const auto words = text::split(*answer, ' ');
-    const auto choice = read_choice(words[0], found.size());
-    const Harness* harness = words.size() == 2 ? find_harness(words[1]) : nullptr;
-    if (choice && (words.size() == 1 || harness)) return go_on(found[*choice], harness, options, invocation);
-    invocation.note("cli-resume-invalid");
-  }
-  return 0;
+  if (!can_pick()) throw std::runtime_error(localizer.text("cli-resume-needs-terminal"));
+  refuse_blank(args.workspace, "--workspace");
+  ServerClient server(agents_server(invocation), localizer);
+  EarlierWork earlier(server, invocation, args.all ? args.workspace : std::nullopt);
+  auto found = args.all ? workstreams_everywhere(earlier, localizer)
+                        : workstreams_of_checkout(earlier, args.workspace, server, invocation);
+  sort(found);
+  cut(found, args, localizer);
+
+  // The first choice is whoever worked there last.
+  std::vector<const Harness*> harnesses = installed_harnesses(invocation.env);
+  harnesses.insert(harnesses.begin(), nullptr);
+  std::vector<std::size_t> choices(found.size());
+  PickerList list{.title = localizer.text("cli-picker-resume-title"), .search = args.search.value_or("")};
+  for (const Placed& each : found) list.rows.push_back(row_of(each, nullptr, localizer));
+  list.turn = [&](std::size_t row, int step) {
+    choices[row] = (choices[row] + harnesses.size() + static_cast<std::size_t>(step)) % harnesses.size();
+    return row_of(found[row], harnesses[choices[row]], localizer);
+  };
+  const auto row = pick(std::move(list), invocation);
+  if (!row) return 0;
+
+  const Placed& chosen = found[*row];
+  const Harness* const harness = harnesses[choices[*row]];
+  if (const std::string obstacle = obstacle_to(chosen, server, invocation); !obstacle.empty())
+    throw std::runtime_error(obstacle);
+  invocation.note("cli-resume-going-on", {{"workstream", chosen.name},
+                                          {"harness", name_of(harness)},
+                                          {"project", label_of(chosen)},
+                                          {"directory", chosen.cwd}});
+  return go_on(chosen, harness, {args.workspace, args.yolo, args.fresh}, server.target(), invocation);
 }
 
 }  // namespace

@@ -1,13 +1,13 @@
 #include "cli/commands/run.h"
 
 #include <algorithm>
-#include <cstdlib>
+#include <utility>
 
-#include "base/files.h"
 #include "base/text.h"
 #include "cli/agents/presence.h"
 #include "cli/checkout/checkout.h"
 #include "cli/line/invocation.h"
+#include "cli/run/environment.h"
 #include "cli/run/jail.h"
 #include "cli/run/menu.h"
 #include "cli/run/questions.h"
@@ -21,6 +21,7 @@ namespace fs = std::filesystem;
 struct RunArgs {
   std::optional<std::string> workspace;
   std::optional<std::string> project;
+  std::optional<Uuid> project_id;
   std::optional<std::string> workstream;
   std::optional<std::string> new_workstream;
   bool or_new = false;
@@ -42,39 +43,31 @@ struct RunArgs {
   std::vector<std::string> native_args;
 };
 
-// --- The agent's environment ---------------------------------------------------------------------
-
-void set_variable(std::string_view entry, const Localizer& localizer) {
-  const std::size_t end = entry.find('=');
-  if (end == entry.npos || end == 0) throw std::runtime_error(localizer.text("cli-run-invalid-variable"));
-  ::setenv(std::string(entry.substr(0, end)).c_str(), std::string(entry.substr(end + 1)).c_str(), 1);
-}
-
-// The last one that names a variable counts. It is ours too: where the agent keeps its sessions depends on it.
-void prepare_environment(const RunArgs& args, const Invocation& invocation) {
-  const Localizer& localizer = invocation.localizer;
-  if (args.profile) {
-    const auto& profiles = invocation.config.run.profiles;
-    const auto profile = profiles.find(*args.profile);
-    if (profile == profiles.end())
-      throw std::runtime_error(localizer.text("cli-run-unknown-profile", {{"name", *args.profile}}));
-    for (const auto& [name, value] : profile->second.env) ::setenv(name.c_str(), value.c_str(), 1);
-  }
-  if (args.env_file)
-    for (const std::string& text = files::read(*args.env_file); const std::string_view line : text::split(text, '\n'))
-      if (const auto entry = text::trim(line); !entry.empty() && !entry.starts_with('#')) set_variable(entry, localizer);
-  for (const std::string& entry : args.env) set_variable(entry, localizer);
-}
-
-// -------------------------------------------------------------------------------------------------
-
-// People type our options behind the agent's name, too. None of the agents has these.
-bool take_option(Arguments& arguments, std::string_view option) {
-  const auto end = std::ranges::find(arguments, "--");
-  const auto rest = std::remove(arguments.begin(), end, option);
-  const bool is_there = rest != end;
-  arguments.erase(rest, end);
-  return is_there;
+// People type our options behind the agent's name, too. `--` ends them, and what the agent has itself is meant for it.
+void take_own_options(RunArgs& args, const Harness& harness) {
+  static constexpr std::pair<std::string_view, bool RunArgs::*> flags[] = {
+      {"--yolo", &RunArgs::yolo},
+      {"--true-yolo", &RunArgs::yolo},
+      {"--no-jail", &RunArgs::no_jail},
+      {"--fresh", &RunArgs::fresh},
+      {"--force-unlock", &RunArgs::force_unlock},
+      {"--no-autowire", &RunArgs::no_autowire},
+      {"--no-exit-prompt", &RunArgs::no_exit_prompt}};
+  const auto is_ours = [&](const std::string& word) {
+    if (word == "--yolo" && has_yolo(harness)) return false;
+    const bool is_jail = word == "--jail" || word.starts_with("--jail=");
+    if (is_jail) args.jail = word.substr(std::min(word.size(), std::size("--jail=") - 1));
+    const auto flag = std::ranges::find(flags, word, &std::pair<std::string_view, bool RunArgs::*>::first);
+    if (flag != std::end(flags)) args.*flag->second = true;
+    return is_jail || flag != std::end(flags);
+  };
+  Arguments words = std::exchange(args.native_args, {});
+  auto word = words.begin();
+  if (word != words.end() && *word == "--") words.erase(word);
+  else
+    for (; word != words.end() && *word != "--"; ++word)
+      if (!is_ours(*word)) args.native_args.push_back(*word);
+  args.native_args.insert(args.native_args.end(), word, words.end());
 }
 
 const Harness& named_harness(const RunArgs& args, const Localizer& localizer) {
@@ -82,6 +75,17 @@ const Harness& named_harness(const RunArgs& args, const Localizer& localizer) {
   std::string names;
   for (const Harness& harness : harnesses()) names.append(names.empty() ? "" : ", ").append(harness.name);
   throw std::runtime_error(localizer.text("cli-run-unknown-agent", {{"name", *args.harness}, {"names", names}}));
+}
+
+// The agent's own, unless its user names another one: by a path, or as "claude-work", a program that starts Claude Code.
+std::string program_of(const RunArgs& args, const Harness& harness, const Invocation& invocation) {
+  if (args.executable) return *args.executable;
+  const std::string& typed = *args.harness;
+  if (typed == harness.name || typed == record::name(harness.agent)) return {};
+  if (typed.find('/') == typed.npos && agents::find_program(typed, invocation.env)) return typed;
+  if (text::ascii_lower(typed) != harness.name)
+    invocation.note("cli-run-no-wrapper", {{"name", typed}, {"harness", std::string(harness.name)}});
+  return {};
 }
 
 Launch launch_of(const RunArgs& args, const Invocation& invocation) {
@@ -94,38 +98,45 @@ Launch launch_of(const RunArgs& args, const Invocation& invocation) {
                 .directory = *directory,
                 .workspace = args.workspace,
                 .project = args.project,
+                .project_id = args.project_id,
                 .workstream = args.workstream,
                 .new_workstream = args.new_workstream,
                 .makes_missing = args.or_new,
-                .requires_server = args.require_server || invocation.config.run.require_server};
-  launch.fresh = take_option(launch.arguments, "--fresh") || args.fresh;
-  launch.force_unlock = take_option(launch.arguments, "--force-unlock") || args.force_unlock;
-  launch.connects = !(take_option(launch.arguments, "--no-autowire") || args.no_autowire) && invocation.config.run_autowire;
-  launch.trusts = take_option(launch.arguments, "--yolo") || args.yolo;
+                .fresh = args.fresh,
+                .force_unlock = args.force_unlock,
+                .requires_server = args.require_server || invocation.config.run.require_server,
+                .trusts = args.yolo,
+                .connects = !args.no_autowire && invocation.config.run_autowire};
   if (!args.harness) {
     if (args.executable) throw std::runtime_error(localizer.text("cli-run-needs-agent"));
     return launch;
   }
   launch.harness = &named_harness(args, localizer);
-  if (args.executable) launch.program = *args.executable;
-  else if (args.harness->starts_with(launch.harness->name) && agents::find_program(*args.harness, invocation.env))
-    launch.program = *args.harness;
+  launch.program = program_of(args, *launch.harness, invocation);
+  require_program(*launch.harness, launch.program, invocation);
   return launch;
 }
 
-int run(const RunArgs& args, Invocation& invocation) {
-  prepare_environment(args, invocation);
+int run(const RunArgs& typed, Invocation& invocation) {
+  RunArgs args = typed;
+  std::vector<std::string> variables = args.env;
+  if (args.harness) {
+    const Harness& harness = named_harness(args, invocation.localizer);
+    take_own_options(args, harness);
+    const auto places = places_in(harness, args.native_args);
+    variables.insert(variables.end(), places.begin(), places.end());
+  }
+  if (args.jail && args.no_jail) throw std::runtime_error(invocation.localizer.text("cli-run-jail-or-not"));
+  prepare_environment({args.profile, args.env_file, variables}, invocation);
   const ProcessEnv env = ProcessEnv::capture();
   const Invocation here{env, invocation.globals, invocation.localizer, invocation.config};
   Launch launch = launch_of(args, here);
-  const bool refuses_jail = take_option(launch.arguments, "--no-jail") || args.no_jail;
-  std::optional<std::string> jail = args.jail;
   if (!is_jailed(env)) {
-    if (launch.trusts && can_ask() && agree_to_trust(!jail && !refuses_jail && has_jail(env), here)) jail = "";
-    if (jail) return run_in_jail({*jail, args.jail_map, args.jail_rw_map}, launch.harness, launch.directory, here);
+    if (launch.trusts && can_ask() && agree_to_trust(!args.jail && !args.no_jail && has_jail(env), here)) args.jail = "";
+    if (args.jail)
+      return run_in_jail({*args.jail, args.jail_map, args.jail_rw_map}, launch.harness, launch.directory, here);
   }
-  const bool is_quiet = take_option(launch.arguments, "--no-exit-prompt") || args.no_exit_prompt || args.executable;
-  return launch_and_ask(std::move(launch), !is_quiet, here);
+  return launch_and_ask(std::move(launch), !args.no_exit_prompt && !args.executable, here);
 }
 
 }  // namespace
@@ -134,12 +145,13 @@ Command run_command() {
   return Command::of<RunArgs>("run", run,
                               {
                                   option<&RunArgs::workspace>("workspace"),
-                                  option<&RunArgs::project>("project"),
+                                  option<&RunArgs::project>("project").excludes({"project_id"}),
+                                  option<&RunArgs::project_id>("project_id"),
                                   option<&RunArgs::workstream>("workstream").excludes({"new"}),
                                   option<&RunArgs::new_workstream>("new"),
                                   flag<&RunArgs::or_new>("or_new").only_with("workstream"),
                                   option<&RunArgs::executable>("executable"),
-                                  flag<&RunArgs::yolo>("yolo"),
+                                  flag<&RunArgs::yolo>("yolo").alias("--true-yolo"),
                                   option<&RunArgs::jail>("jail").value("TOGGLES").optional_value(),
                                   flag<&RunArgs::no_jail>("no_jail").excludes({"jail"}),
                                   option<&RunArgs::jail_map>("jail_map").value("DIR").only_with("jail"),

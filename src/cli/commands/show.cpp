@@ -2,16 +2,21 @@
 
 #include <fmt/format.h>
 
-#include "base/terminal.h"
+#include "base/dialog.h"
 #include "cli/agents/presence.h"
+#include "cli/run/earlier_work.h"
 #include "cli/run/menu.h"
+#include "cli/run/picker.h"
 #include "cli/run/projects_here.h"
 #include "cli/run/questions.h"
 #include "cli/run/workstream.h"
+#include "cli/server/command_scope.h"
 #include "core/project_names.h"
 
 namespace orvane::cli {
 namespace {
+
+namespace fs = std::filesystem;
 
 struct ShowArgs {
   std::optional<std::string> workspace;
@@ -22,56 +27,33 @@ struct ShowArgs {
   std::vector<std::string> native_args;
 };
 
-std::vector<const Harness*> installed_agents(const ProcessEnv& env) {
-  std::vector<const Harness*> found;
-  for (const Harness& harness : harnesses())
-    if (agents::find_program(harness.program, env)) found.push_back(&harness);
-  return found;
-}
-
 json::Value document(const ServerTarget& server, const std::vector<LocalProject>& projects,
                      const std::vector<const Harness*>& agents) {
   json::Array entries, names;
   for (const LocalProject& project : projects)
-    entries.push_back(
-        {{"workspace", project.workspace},
-         {"project", project.project},
-         {"path", display_path(project.path)},
-         {"source", project.is_known ? "registry" : "scan"},
-         {"tracked", project.page_count.has_value()},
-         {"page_count", project.page_count ? json::Value(*project.page_count) : json::Value()},
-         {"last_updated",
-          project.last_updated ? json::Value(*project.last_updated) : json::Value()}});
+    entries.push_back({{"workspace", project.workspace},
+                       {"project", project.project},
+                       {"path", display_path(project.path)},
+                       {"source", project.is_known ? "registry" : "scan"},
+                       {"tracked", project.page_count.has_value()},
+                       {"page_count", project.page_count ? json::Value(*project.page_count) : json::Value()},
+                       {"last_updated", project.last_updated ? json::Value(*project.last_updated) : json::Value()}});
   for (const Harness* agent : agents) names.emplace_back(agent->name);
-  return {{"server", display_server_url(server)},
-          {"projects", std::move(entries)},
-          {"harnesses", std::move(names)}};
+  return {{"server", display_server_url(server)}, {"projects", std::move(entries)}, {"harnesses", std::move(names)}};
 }
 
-void list(std::size_t number, std::string_view text) {
-  std::fputs(fmt::format("{:>3}) {}\n", number, terminal_safe_line(text)).c_str(), stderr);
+std::string detail_of(const LocalProject& project, const Localizer& localizer) {
+  const std::string path = display_path(project.path);
+  if (!project.page_count) return localizer.text("cli-picker-local-only", {{"directory", path}});
+  const std::string activity =
+      project.last_updated ? localizer.relative_time(*project.last_updated) : localizer.text("cli-picker-no-pages");
+  return fmt::format("{} | {} {} | {}", activity, *project.page_count,
+                     localizer.text("web-count-page", {{"count", *project.page_count}}), path);
 }
 
-std::string line_of(const LocalProject& project, const Localizer& localizer) {
-  const std::string age =
-      project.last_updated ? localizer.relative_time(*project.last_updated) : "";
-  return fmt::format("{}  {}  {}", project.label(), display_path(project.path), age);
-}
+// --- The name of a new project -------------------------------------------------------------------
 
-// The number of the entry. Nothing when somebody wants none.
-std::optional<std::size_t> choose(std::string_view question, std::size_t entries,
-                                  const Invocation& invocation) {
-  while (const auto answer = ask(question, invocation)) {
-    if (answer->empty()) break;
-    if (const auto choice = read_choice(*answer, entries)) return choice;
-    invocation.note("cli-show-invalid");
-  }
-  return std::nullopt;
-}
-
-// Of a directory that is to be made in `parent`.
-std::optional<std::string> ask_for_name(const std::filesystem::path& parent,
-                                        const Invocation& invocation) {
+std::optional<std::string> type_name(const fs::path& parent, const Invocation& invocation) {
   while (auto name = ask("cli-show-project-name", invocation)) {
     if (name->empty()) break;
     const std::string_view refusal = refusal_of_name(parent, *name);
@@ -81,44 +63,86 @@ std::optional<std::string> ask_for_name(const std::filesystem::path& parent,
   return std::nullopt;
 }
 
+// Of a directory that is to be made in `parent`; nothing when there shall be none.
+std::optional<std::string> ask_for_name(const fs::path& parent, const Invocation& invocation) {
+  if (!Dialog::is_possible(invocation.env)) return type_name(parent, invocation);
+  const Localizer& localizer = invocation.localizer;
+  Dialog dialog(invocation.env);
+  std::string name, refusal;
+  for (;;) {
+    const std::size_t room = std::max<std::size_t>(dialog.size().columns, 8) - 7;
+    dialog.draw({{{"  " + localizer.text("cli-picker-project-name"), Style::chosen}},
+                 {{"  > "}, {shortened_to_columns(name, room), Style::bold}, {"|", Style::chosen}},
+                 refusal.empty() ? Line{{"  " + localizer.text("cli-picker-create-hint"), Style::quiet}}
+                                 : Line{{"  " + refusal, Style::warning}}});
+    const Key key = dialog.read();
+    if (key.kind == Key::escape || key == Key{Key::control, "c"}) return std::nullopt;
+    if (edit(name, key)) refusal.clear();
+    if (key.kind != Key::enter) continue;
+    const std::string_view message = name.empty() ? "cli-picker-name-required" : refusal_of_name(parent, name);
+    if (message.empty()) return name;
+    refusal = localizer.text(message, {{"name", name}});
+  }
+}
+
+// -------------------------------------------------------------------------------------------------
+
+// Somebody has looked at the list for a while.
+void check_again(const LocalProject& listed, ServerClient& server, const Invocation& invocation) {
+  const Localizer& localizer = invocation.localizer;
+  std::error_code unreadable;
+  if (!fs::is_directory(listed.path, unreadable))
+    throw std::runtime_error(localizer.text("cli-checkout-gone", {{"directory", listed.path.native()}}));
+  if (!listed.page_count) return;
+  const std::string now = label_of(project_of(listed.path, server, invocation.env));
+  if (now != listed.label())
+    throw std::runtime_error(localizer.text("cli-show-scope-changed", {{"listed", listed.label()}, {"now", now}}));
+}
+
 int run(const ShowArgs& args, Invocation& invocation) {
   const Localizer& localizer = invocation.localizer;
   if (args.json && (args.yolo || args.fresh || !args.native_args.empty()))
     throw std::runtime_error(localizer.text("cli-show-json-only-lists"));
-  if (!args.json && !can_ask()) throw std::runtime_error(localizer.text("cli-show-needs-terminal"));
+  refuse_blank(args.workspace, "--workspace");
+  if (!args.json && !can_pick()) throw std::runtime_error(localizer.text("cli-show-needs-terminal"));
 
-  ServerClient server(agents_server(invocation), localizer);
-  std::vector<LocalProject> projects = projects_here(server, !args.no_scan, invocation);
-  std::erase_if(projects, [&](const LocalProject& each) {
-    return args.workspace && each.workspace != *args.workspace;
-  });
-  const std::vector<const Harness*> agents = installed_agents(invocation.env);
+  ServerClient server(agents_server(invocation), localizer, std::chrono::seconds(5));
+  const std::vector<const Harness*> agents = installed_harnesses(invocation.env);
+  if (!args.json && agents.empty()) {
+    std::string names;
+    for (const Harness& harness : harnesses()) names.append(names.empty() ? "" : ", ").append(harness.name);
+    throw std::runtime_error(localizer.text("cli-show-no-agent", {{"names", names}}));
+  }
+  const std::vector<LocalProject> projects = projects_here(server, args.workspace, !args.no_scan, invocation);
   if (args.json) {
     invocation.print_json(document(server.target(), projects, agents));
     return 0;
   }
-  if (agents.empty()) throw std::runtime_error(localizer.text("cli-show-no-agent"));
 
-  for (std::size_t i = 0; i < projects.size(); ++i) list(i + 1, line_of(projects[i], localizer));
-  list(projects.size() + 1, localizer.text("cli-show-new-project"));
-  const auto chosen = choose("cli-show-which-project", projects.size() + 1, invocation);
+  PickerList choices{.title = localizer.text("cli-picker-project"),
+                     .rows = {{localizer.text("cli-picker-new-project"), localizer.text("cli-picker-new-project-detail")}}};
+  for (const LocalProject& project : projects) choices.rows.push_back({project.label(), detail_of(project, localizer)});
+  const auto chosen = pick(choices, invocation);
   if (!chosen) return 0;
-  const std::filesystem::path here = std::filesystem::current_path();
-  const bool is_new = *chosen == projects.size();
-  const auto name = is_new ? ask_for_name(here, invocation) : std::nullopt;
-  if (is_new && !name) return 0;
-  for (std::size_t i = 0; i < agents.size(); ++i) list(i + 1, agents[i]->name);
-  const auto agent = choose("cli-show-which-agent", agents.size(), invocation);
+  const LocalProject* const known = *chosen > 0 ? &projects[*chosen - 1] : nullptr;
+  const fs::path here = fs::current_path();
+  const auto name = known ? known->label() : ask_for_name(here, invocation);
+  if (!name) return 0;
+
+  PickerList programs{.title = localizer.text("cli-picker-agent-title", {{"project", *name}})};
+  for (const Harness* agent : agents) programs.rows.push_back({std::string(agent->name)});
+  const auto agent = pick(std::move(programs), invocation);
   if (!agent) return 0;
 
   Launch launch{.harness = agents[*agent], .arguments = args.native_args, .fresh = args.fresh};
   launch.trusts = args.yolo;
-  launch.directory =
-      is_new
-          ? create_project(here, *name,
-                           args.workspace.value_or(std::string(project_names::default_workspace)),
-                           launch.harness->agent == AgentKind::claude_code, invocation)
-          : projects[*chosen].path;
+  if (known) {
+    check_again(*known, server, invocation);
+    launch.directory = known->path;
+  } else {
+    launch.directory = create_project(here, *name, args.workspace.value_or(std::string(project_names::default_workspace)),
+                                      launch.harness->agent == AgentKind::claude_code, invocation);
+  }
   return go_and_launch(std::move(launch), invocation);
 }
 

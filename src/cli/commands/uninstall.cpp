@@ -229,7 +229,10 @@ int run(const UninstallArgs& args, Invocation& invocation) {
   const std::optional<fs::path>& own_token = config.auth.bearer_token_file;
   const bool has_tokens = takes_hooks && (has_keys(config.data_dir) ||
                                           has_server_tokens(config.data_dir, own_token));
-  if (traces.files.empty() && commands.empty() && !has_service && !has_tokens && !args.purge_data)
+  // By them `orvane run` would take the agents for connected.
+  const fs::path first_launches = config.data_dir / data_directory::first_launches;
+  const bool has_launches = takes_all && fs::exists(first_launches);
+  if (traces.files.empty() && commands.empty() && !has_service && !has_tokens && !has_launches && !args.purge_data)
     return 0;
   if (!args.yes && is_terminal(stdin) && !is_confirmed(invocation)) {
     invocation.say("cli-uninstall-aborted");
@@ -251,6 +254,7 @@ int run(const UninstallArgs& args, Invocation& invocation) {
     if (!args.only || !has_bridge(args, invocation.env)) remove_keys(config.data_dir);
     remove_server_tokens(config.data_dir, own_token);
   }
+  if (has_launches) fs::remove_all(first_launches);
   if (args.purge_data) {
     for (const fs::path& path : data_in(config.data_dir)) {
       data_directory::wipe(path);

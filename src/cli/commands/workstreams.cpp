@@ -4,6 +4,9 @@
 
 #include "base/text.h"
 #include "cli/checkout/checkout.h"
+#include "cli/run/earlier_work.h"
+#include "cli/run/project_choice.h"
+#include "cli/run/questions.h"
 #include "cli/run/workstream.h"
 #include "cli/server/command_scope.h"
 
@@ -13,13 +16,22 @@ namespace {
 using workstreams::Event;
 using workstreams::Summary;
 
-hooks::CheckoutRequest request_here(const Invocation& invocation, const std::optional<std::string>& workspace,
-                                    const std::optional<std::string>& project) {
-  refuse_blank(workspace, "--workspace");
-  refuse_blank(project, "--project");
+// `request` is about the checkout around us.
+template <class Answer, class Request>
+Answer ask_here(std::string_view route, Request request, const TypedProject& named, bool may_choose,
+                const Invocation& invocation) {
+  refuse_blank(named.workspace, "--workspace");
+  refuse_blank(named.project, "--project");
   const auto directory = working_directory(invocation.env);
   if (!directory) throw std::runtime_error(invocation.localizer.text("cli-run-no-directory"));
-  return checkout_request(*directory, invocation.env, workspace, project);
+  const ServerTarget server = agents_server(invocation);
+  ProjectChoice project(checkout_request(*directory, invocation.env, named.workspace, named.project), named, server, invocation);
+  Answer answer = project.resolve(may_choose && can_ask(), [&](const hooks::CheckoutRequest& checkout) {
+    static_cast<hooks::CheckoutRequest&>(request) = checkout;
+    return ServerClient(server, invocation.localizer).post_json<Answer>(route, request);
+  });
+  if (project.id()) project.remember(*project.id());
+  return answer;
 }
 
 // --- workstreams ---------------------------------------------------------------------------------
@@ -27,26 +39,22 @@ hooks::CheckoutRequest request_here(const Invocation& invocation, const std::opt
 struct WorkstreamsArgs {
   std::optional<std::string> workspace;
   std::optional<std::string> project;
+  std::optional<Uuid> project_id;
   std::uint8_t limit = 20;
   bool json = false;
 };
 
+std::string id_line(const Uuid& workstream) { return fmt::format("    id: {}\n", workstream.text()); }
+
 std::string line_of(const Summary& workstream, const Localizer& localizer) {
-  std::string agents;
-  for (const AgentKind agent : workstream.linked_harnesses)
-    agents.append(agents.empty() ? "" : ", ").append(record::name(agent));
-  if (agents.empty()) agents = localizer.text("cli-workstreams-no-linked-harnesses");
-  const auto last = parse_rfc3339(workstream.last_active_at);
-  const std::string age = last ? localizer.elapsed((now_micros() - *last) / micros_per_second) : "";
-  return fmt::format("{} {}  ({}; {})\n    id: {}\n", workstream.current ? "*" : " ",
-                     terminal_safe_line(workstream.name), agents, age, workstream.workstream_id.text());
+  return fmt::format("{} {}  {}  [{}]\n", workstream.current ? "*" : " ", terminal_safe_line(workstream.name),
+                     localizer.relative_time(workstream.last_active_at), agents_of(workstream, localizer)) +
+         id_line(workstream.workstream_id);
 }
 
 int list(const WorkstreamsArgs& args, Invocation& invocation) {
-  hooks::ListWorkstreams request;
-  static_cast<hooks::CheckoutRequest&>(request) = request_here(invocation, args.workspace, args.project);
-  request.limit = args.limit;
-  const auto found = ServerClient(agents_server(invocation), invocation.localizer).post_json<std::vector<Summary>>("/workstream/recent", request);
+  const auto found = ask_here<std::vector<Summary>>("/workstream/recent", hooks::ListWorkstreams{.limit = args.limit},
+                                                    {args.workspace, args.project, args.project_id}, !args.json, invocation);
   if (args.json) {
     invocation.print_json(record::to_json(found));
     return 0;
@@ -73,17 +81,19 @@ struct RenameWorkstreamArgs {
 };
 
 int rename(const RenameWorkstreamArgs& args, Invocation& invocation) {
-  hooks::RenameWorkstream request;
-  static_cast<hooks::CheckoutRequest&>(request) = request_here(invocation, args.workspace, args.project);
-  request.from = args.from;
-  request.workstream_id = args.workstream_id;
-  request.to = args.to;
-  const auto renamed = ServerClient(agents_server(invocation), invocation.localizer).post_json<workstreams::Renamed>("/workstream/rename", request);
-  if (args.json)
+  refuse_blank(args.from, "--from");
+  if (text::is_blank(args.to)) throw std::runtime_error(invocation.localizer.text("cli-rename-workstream-no-name"));
+  const hooks::RenameWorkstream request{.from = args.from, .workstream_id = args.workstream_id, .to = args.to};
+  const auto renamed = ask_here<workstreams::Renamed>("/workstream/rename", request, {args.workspace, args.project},
+                                                      !args.json, invocation);
+  if (args.json) {
     invocation.print_json(record::to_json(renamed));
-  else
-    invocation.say(renamed.from == renamed.to ? "cli-rename-workstream-same" : "cli-rename-workstream-done",
-                   {{"from", renamed.from}, {"to", renamed.to}});
+  } else if (renamed.from == renamed.to) {
+    invocation.say("cli-rename-workstream-same", {{"to", renamed.to}});
+  } else {
+    invocation.say("cli-rename-workstream-done", {{"from", renamed.from}, {"to", renamed.to}});
+    write_stdout(id_line(renamed.workstream_id));
+  }
   return 0;
 }
 
@@ -97,15 +107,32 @@ struct WorkstreamSearchArgs {
   bool json = false;
 };
 
-std::string block_of(const Event& event) {
-  const std::string who = event.role ? *event.role : std::string(record::name(event.kind));
-  const std::string_view tool = json::text_of(event.metadata, "tool");
-  return fmt::format("### {} · {}{}{} · event {}{}{}\n{}\n\n", record::name(event.agent), terminal_safe_line(who),
-                     tool.empty() ? "" : " ", terminal_safe_line(tool), event.sequence, event.occurred_at ? " · " : "",
-                     terminal_safe_line(event.occurred_at.value_or("")), terminal_safe_text(event.content));
+// What stands in a transcript is over: nobody should take it for something to do.
+std::string label_of(const Event& event, const Localizer& localizer) {
+  using workstreams::EventKind;
+  switch (event.kind) {
+    case EventKind::tool_call: return localizer.text("cli-workstream-search-tool-call");
+    case EventKind::tool_result: return localizer.text("cli-workstream-search-tool-result");
+    default: return event.role ? *event.role : localizer.text(fmt::format("cli-workstream-search-{}", record::name(event.kind)));
+  }
+}
+
+std::string block_of(const Event& event, const Localizer& localizer) {
+  std::string block;
+  const auto add = [&](std::string_view id, const fluent::Arguments& arguments) {
+    block += terminal_safe_line(localizer.text(id, arguments)) + "\n";
+  };
+  add("cli-workstream-search-event", {{"sequence", event.sequence},
+                                      {"agent", std::string(record::name(event.agent))},
+                                      {"label", label_of(event, localizer)}});
+  if (event.source_record_id) add("cli-workstream-search-source-record", {{"id", *event.source_record_id}});
+  if (!event.metadata.is_null()) add("cli-workstream-search-provenance", {{"metadata", json::write(event.metadata)}});
+  return block + terminal_safe_text(event.content) + "\n\n";
 }
 
 int search(const WorkstreamSearchArgs& args, Invocation& invocation) {
+  if (args.before_sequence && !text::is_blank(args.query))
+    throw std::runtime_error(invocation.localizer.text("cli-workstream-search-before-with-query"));
   QueryPairs query = {{"q", args.query}, {"limit", fmt::to_string(args.limit)}};
   if (args.before_sequence) query.emplace_back("before_sequence", fmt::to_string(*args.before_sequence));
   const auto events = ServerClient(agents_server(invocation), invocation.localizer)
@@ -119,7 +146,7 @@ int search(const WorkstreamSearchArgs& args, Invocation& invocation) {
     return 0;
   }
   std::string report;
-  for (const Event& event : events) report += block_of(event);
+  for (const Event& event : events) report += block_of(event, invocation.localizer);
   write_stdout(report);
   return 0;
 }
@@ -131,7 +158,8 @@ Command workstreams_command() {
   return Command::of<A>("workstreams", list,
                         {
                             option<&A::workspace>("workspace"),
-                            option<&A::project>("project"),
+                            option<&A::project>("project").excludes({"project_id"}),
+                            option<&A::project_id>("project_id"),
                             option<&A::limit>("limit").between(1, 100),
                             flag<&A::json>("json"),
                         });

@@ -42,11 +42,10 @@ std::vector<Line> read_lines(const std::filesystem::path& file) {
 // Whether the session is the agent's own, and no other agent's that it runs as a tool.
 bool belongs(const AgentEvent& event, const std::filesystem::path& file) {
   const std::vector<Line> lines = read_lines(file);
-  if (lines.empty() || lines.front().name != record::name(event.agent) || event.session.empty() ||
-      is_subagent_payload(event.agent, event.payload))
-    return false;
+  if (lines.empty() || lines.front().name != record::name(event.agent) || event.session.empty()) return false;
   const auto is_it = [&](const Line& line) { return line.name == event.session; };
   const bool is_known = std::ranges::any_of(lines, is_it);
+  if (is_subagent_payload(event.agent, event.payload)) return is_known;  // some work in their parent's session
   if (is_known && (event.kind != HookEvent::session_start || is_it(lines.back()))) return true;
   const Line line{event.session, program_in_terminal()};
   const bool is_same_program = lines.size() > 1 && !line.program.empty() && line.program == lines[1].program;
@@ -61,6 +60,8 @@ std::vector<std::string> ManagedRun::environment() const {
   return {assignment(run_variable, id), assignment(server_variable, server),
           assignment(sessions_variable, sessions.native())};
 }
+
+bool is_managed(const ProcessEnv& env) { return env.path(sessions_variable).has_value(); }
 
 std::optional<std::string> join_managed_run(const AgentEvent& event, std::string_view server, const ProcessEnv& env) {
   const auto file = env.path(sessions_variable);

@@ -23,6 +23,8 @@ struct ManagedRun {
   std::vector<std::string> environment() const;
 };
 
+// Whether an agent that `orvane run` has started is around this process.
+bool is_managed(const ProcessEnv& env);
 // The run to which the event's session belongs, if that is one of the server. What the agent starts beside it, and what
 // it leaves running after its end, does not.
 std::optional<std::string> join_managed_run(const AgentEvent& event, std::string_view server, const ProcessEnv& env);

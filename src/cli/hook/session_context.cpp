@@ -102,7 +102,8 @@ class Conversation {
     const bool from_conversation = follows_another() || follows_conversation(event_.payload);
     std::string text = ask_for_project("/handoff", goes_on ? "" : "inject_on_session_start",
                                        fmt::format("{}{}", goes_on ? "&profile_digest=0" : "",
-                                                   from_conversation ? "&from_conversation=1" : ""));
+                                                   from_conversation ? "&from_conversation=1" : "") +
+                                           (source_.workstream ? workstream_query(event_.directory, *source_.workstream) : ""));
     if (const auto session = take_cut_off_session(text)) source_.end(*session);
     if (!text.empty()) note("briefed", true);
     return text;
@@ -138,7 +139,23 @@ class Conversation {
       return ask("/recap", "&budget=6000");
     }
     const std::string brief = brief_of_new_project();
-    return brief.empty() && project_.tells_of_messages() ? news_of_messages() : brief;
+    if (!brief.empty()) return brief;
+    const std::string lost = source_.workstream ? loss_of_workstream() : "";
+    return lost.empty() && project_.tells_of_messages() ? news_of_messages() : lost;
+  }
+
+  // Told once. Until then, asking keeps the agent's place there.
+  std::string loss_of_workstream() {
+    if (source_.peer == Peer::stranger || noted("attach-superseded") == json::Value(true)) return "";
+    const auto answer = HookClient().post(source_.server + "/hook/attach/poll?" + source_.query + "&ws_idle=" +
+                                              percent_encode(source_.workstream->silence),
+                                          source_.token, "", source_.patience.of(source_.timeout));
+    const json::Value attachment = answer.is_success() ? json::parse_or_null(answer.text) : json::Value();
+    if (json::text_of(attachment, "state") != "superseded") return "";
+    note("attach-superseded", true);
+    return fmt::format("> **orvane: managed workstream `{}` moved to another session while this session was idle** — "
+                       "continuing as an unattached direct session so the newer session's lease is not disturbed.",
+                       json::text_of(attachment, "workstream_name"));
   }
 
   std::string brief_of_new_project() {

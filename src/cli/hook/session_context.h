@@ -25,6 +25,7 @@ struct ContextSource {
   std::string query;  // of every request: who asks, each parameter with "&" before it
   std::chrono::milliseconds timeout;  // of each request
   Peer peer = Peer::unknown;
+  std::optional<EventProject::Workstream> workstream{};  // in which the agent should work
   Patience& patience;
   std::filesystem::path data_dir;
   std::function<void(std::string_view id, const fluent::Arguments&)> warn;

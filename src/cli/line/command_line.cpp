@@ -159,7 +159,8 @@ const Argument* Reader::next_positional() const {
 bool Reader::begins_rest(const Argument& place, std::string_view word) const {
   if (!place.takes_rest) return false;
   const auto is_place = [](const Argument* argument) { return argument->kind == Argument::Kind::positional; };
-  return std::ranges::any_of(given_, is_place) || (!find_option(word) && word != "-h" && word != "--help");
+  const bool is_ours = find_option(word) || word == "-h" || word == "--help" || word == "--";
+  return !is_ours || std::ranges::any_of(given_, is_place);
 }
 
 UsageError Reader::unknown(std::string_view word) const {
@@ -225,12 +226,13 @@ std::optional<std::string> Reader::read(const std::vector<std::string>& words) {
   bool options_ended = false;
   for (std::size_t i = 0; i < words.size(); ++i) {
     const std::string& word = words[i];
-    if (!options_ended && word == "--") {
+    const Argument* const place = next_positional();
+    const bool is_rest = place && begins_rest(*place, word);
+    if (!options_ended && !is_rest && word == "--") {
       options_ended = true;
       continue;
     }
-    const Argument* const place = next_positional();
-    if (options_ended || (place && begins_rest(*place, word)) || !is_option(word)) {
+    if (options_ended || is_rest || !is_option(word)) {
       if (!place) throw unknown(word);
       set({place, values_.get()}, word);
       options_ended |= place->takes_rest;

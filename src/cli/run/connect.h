@@ -5,8 +5,8 @@
 
 namespace orvane::cli {
 
-// Connects an agent that has never been, once: whoever takes that out again is not asked a second time. The agent starts
-// whether it works or not.
-void connect_at_first_launch(const Harness& harness, const Invocation& invocation);
+// Gives an agent that has none orvane's hooks and tools, once with each version of orvane and for each place where it
+// keeps its settings; `settings` says which those are. The agent starts whether it works or not.
+void connect_at_first_launch(const Harness& harness, const agents::Agent& settings, const Invocation& invocation);
 
 }  // namespace orvane::cli

@@ -9,6 +9,9 @@
 #include <vector>
 
 #include "base/process_env.h"
+#include "cli/agents/table.h"
+#include "cli/line/invocation.h"
+#include "cli/transcripts/local_sessions.h"
 #include "core/agent_kind.h"
 
 namespace orvane::cli {
@@ -18,13 +21,18 @@ struct Harness {
   std::string_view name;  // as people type it
   std::string_view program;
   AgentKind agent;
+  std::string_view install{};  // what to type to have it
 
-  // Goes on with a session: words with its id in place of "{}". They stand before the user's own, but behind the first
-  // of these if it is one of `commands`.
-  std::string_view resume;
+  // Behind one of these commands its user talks with it. Our options stand there too, else in front of all others.
   std::string_view commands{};
-  // Behind a command they stand right before the prompt: only these options have a value of their own.
-  std::string_view command_values{};
+  bool needs_command = false;  // it takes our options behind the first of them only
+  // Options with a value of their own, that may stand before a command. Without them only the first word can be one.
+  std::string_view values{};
+
+  // Goes on with a session: words with its id in place of "{}". Where they are a command themselves, they follow the
+  // options of the one before, right in front of the prompt.
+  std::string_view resume;
+  bool stays_in_folder = false;  // refuses that elsewhere, or works where the session began
 
   // By these the user chooses a session, or begins one.
   std::string_view choosing_options{};
@@ -32,8 +40,8 @@ struct Harness {
   // With these the agent opens none, whatever else is said.
   std::string_view closed_options{};
   std::string_view closed_words{};
-  // It answers once and ends.
-  std::string_view single_options{};
+  // It answers once and ends: options or commands.
+  std::string_view single{};
 
   // It asks nobody before it does something; not needed when one of the others is there.
   std::string_view trusting_option{};
@@ -44,14 +52,29 @@ struct Harness {
   std::string_view own_process_option{};
   std::string_view background_sign{};
   bool shares_commands = false;  // they go there too, and not only what is on the screen
+
+  // Pairs of an option and the variable that says the same: where the agent keeps its things.
+  std::string_view places{};
 };
 
 std::span<const Harness> harnesses();
 // Nothing for a name that is none. "claude-work" is a program of its user that starts Claude Code.
 const Harness* find_harness(std::string_view name);
 
+// Those whose programs are on PATH.
+std::vector<const Harness*> installed_harnesses(const ProcessEnv& env);
+
 // One of those above.
 const Harness& harness_of(AgentKind agent);
+
+// The row that says where its hooks and tools are set up: OpenCode's two versions have different ones.
+const agents::Agent& settings_of(const Harness& harness, const std::string& program, const Invocation& invocation);
+
+// Throws, and says how to get it, where the agent's program is not there; an empty name is that of the agent's own.
+void require_program(const Harness& harness, const std::string& program, const Invocation& invocation);
+
+// Whether it has an option `--yolo` of its own.
+bool has_yolo(const Harness& harness);
 
 using Arguments = std::vector<std::string>;
 
@@ -60,9 +83,15 @@ bool opens_session(const Harness& harness, const Arguments& arguments);
 bool chooses_session(const Harness& harness, const Arguments& arguments);
 // Whether somebody sits in front of it.
 bool is_conversation(const Harness& harness, const Arguments& arguments);
+// What the arguments say of the agent's folders, as the variables that say the same: "NAME=value".
+std::vector<std::string> places_in(const Harness& harness, const Arguments& arguments);
+
+// Whether the agent goes on with the session when it is started in this directory.
+bool can_resume(const Harness& harness, const transcripts::LocalSession& session, const std::filesystem::path& directory);
 
 Arguments with_session(const Harness& harness, Arguments arguments, std::string_view session);
 Arguments with_trust(const Harness& harness, Arguments arguments);
-Arguments in_own_process(const Harness& harness, Arguments arguments, const ProcessEnv& env);
+Arguments in_own_process(const Harness& harness, Arguments arguments, const agents::Agent& settings,
+                         const ProcessEnv& env);
 
 }  // namespace orvane::cli

@@ -23,10 +23,10 @@ TEST(HarnessTest, GoesOnWithASessionWhereverItsCommandLineWantsThat) {
       {"codex", "--search hello", "resume ID --search hello"},
       {"codex", "exec -s read-only --json hello", "exec -s read-only --json resume ID hello"},
       {"codex", "exec --color=never", "exec --color=never resume ID"},
-      {"codex", "exec -m", "exec -m resume ID"},
-      {"opencode", "run hello", "run --session ID hello"},
+      {"codex", "-m fast exec hello", "-m fast exec resume ID hello"},
+      {"opencode", "--print-logs run hello", "--print-logs run --session ID hello"},
       {"omp", "-p hello", "--resume=ID -p hello"},
-      {"kiro", "chat", "chat --resume-id ID"},
+      {"kiro", "--agent chat", "chat --resume-id ID --agent chat"},
   };
   for (const auto& each : cases)
     EXPECT_EQ(with_session(*find_harness(each.harness), words(each.given), "ID"), words(each.expected)) << each.given;
@@ -47,7 +47,9 @@ TEST(HarnessTest, KnowsWhatTheUserAsksFor) {
       {"codex", "exec -s read-only fork ID", true, true, false},
       {"codex", "exec review", false, false, false},
       {"codex", "resume --last", true, true, true},
+      {"codex", "-m review", true, false, true},
       {"opencode", "--version", false, false, true},
+      {"kiro", "--agent mcp chat", true, false, true},
   };
   for (const auto& each : cases) {
     const Harness& harness = *find_harness(each.harness);
@@ -58,11 +60,27 @@ TEST(HarnessTest, KnowsWhatTheUserAsksFor) {
 }
 
 TEST(HarnessTest, TrustsAnAgentOnce) {
-  EXPECT_EQ(with_trust(*find_harness("claude-work"), words("-p hi")), words("--dangerously-skip-permissions -p hi"));
-  EXPECT_EQ(with_trust(*find_harness("gemini"), words("--approval-mode=plan")), words("--approval-mode=plan"));
-  EXPECT_EQ(with_trust(*find_harness("codex"), words("exec hi")),
-            words("exec --dangerously-bypass-approvals-and-sandbox hi"));
+  const struct {
+    std::string_view harness, given, expected;
+  } cases[] = {
+      {"claude-work", "-p hi", "--dangerously-skip-permissions -p hi"},
+      {"gemini", "--approval-mode=plan", "--approval-mode=plan"},
+      {"codex", "exec hi", "exec --dangerously-bypass-approvals-and-sandbox hi"},
+      {"kimi", "", "--auto"},
+      {"kimi", "-p hi", "-p hi"},
+      {"kiro", "", "chat --trust-all-tools"},
+      {"pi", "hi", "hi"},
+  };
+  for (const auto& each : cases)
+    EXPECT_EQ(with_trust(*find_harness(each.harness), words(each.given)), words(each.expected)) << each.harness;
   EXPECT_EQ(find_harness("clod"), nullptr);
+}
+
+TEST(HarnessTest, LeavesASessionInItsFolderWhereTheAgentDoes) {
+  const transcripts::LocalSession session{.agent = AgentKind::kimi_code, .directory = "/shop"};
+  EXPECT_TRUE(can_resume(*find_harness("kimi"), session, "/shop"));
+  EXPECT_FALSE(can_resume(*find_harness("kimi"), session, "/shop/web"));
+  EXPECT_TRUE(can_resume(*find_harness("claude"), session, "/shop/web"));
 }
 
 }  // namespace

@@ -19,6 +19,7 @@ struct Launch {
 
   std::optional<std::string> workspace;
   std::optional<std::string> project;
+  std::optional<Uuid> project_id{};  // in place of its name
   std::optional<std::string> workstream;
   std::optional<std::string> new_workstream;
   bool makes_missing = false;  // a workstream of that name

@@ -1,12 +1,12 @@
 #include "cli/run/menu.h"
 
 #include <cstdlib>
+#include <fmt/format.h>
 #include <string>
 #include <vector>
 
 #include "base/terminal.h"
 #include "base/text.h"
-#include "cli/agents/presence.h"
 #include "cli/run/jail.h"
 #include "cli/run/questions.h"
 
@@ -15,12 +15,20 @@ namespace {
 
 // What the user starts next in the workstream; nothing when that is all.
 const Harness* ask_for_next(const Ran& ran, const Invocation& invocation) {
-  std::vector<const Harness*> others;
-  for (const Harness& harness : harnesses())
-    if (harness.agent != ran.harness->agent && agents::find_program(harness.program, invocation.env))
-      others.push_back(&harness);
-  invocation.note("cli-run-menu-heading",
-                  {{"harness", std::string(ran.harness->name)}, {"workstream", *ran.workstream}});
+  std::vector<const Harness*> others = installed_harnesses(invocation.env);
+  std::erase_if(others, [&](const Harness* other) { return other->agent == ran.harness->agent; });
+  const Localizer& localizer = invocation.localizer;
+  const auto say = [&, has_colours = use_colour(true, invocation.env)](std::string_view style, const std::string& text) {
+    const std::string line = terminal_safe_line(text);
+    std::fputs((has_colours ? fmt::format("\x1b[{}m{}\x1b[0m", style, line) : line).c_str(), stderr);
+  };
+  say("32", "✓");
+  std::fputs(" ", stderr);
+  say("1", localizer.text("cli-run-menu-heading",
+                          {{"harness", std::string(ran.harness->name)}, {"workstream", *ran.workstream}}));
+  std::fputs("\n  ", stderr);
+  say("90", localizer.text("cli-run-menu-keeps"));
+  std::fputs("\n", stderr);
   for (std::size_t i = 0; i < others.size(); ++i)
     invocation.note("cli-run-menu-switch", {{"number", i + 1}, {"name", std::string(others[i]->name)}});
   invocation.note("cli-run-menu-again", {{"harness", std::string(ran.harness->name)}});
@@ -63,8 +71,7 @@ int go_and_launch(Launch launch, const Invocation& invocation) {
   const ProcessEnv env = ProcessEnv::capture();
   launch.connects = invocation.config.run_autowire;
   if (launch.trusts && can_ask() && !is_jailed(env)) agree_to_trust(false, invocation);
-  return launch_and_ask(std::move(launch), true,
-                        {env, invocation.globals, invocation.localizer, invocation.config});
+  return cli::launch(launch, {env, invocation.globals, invocation.localizer, invocation.config}).status;
 }
 
 }  // namespace orvane::cli

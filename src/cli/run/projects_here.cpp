@@ -1,21 +1,22 @@
 #include "cli/run/projects_here.h"
 
 #include <algorithm>
-#include <fmt/format.h>
+#include <ranges>
 #include <system_error>
 #include <tuple>
 
 #include "admin/projects.h"
+#include "base/end_signals.h"
 #include "base/error.h"
 #include "base/files.h"
-#include "base/text.h"
+#include "base/marked_block.h"
 #include "base/toml_document.h"
+#include "base/uuid.h"
 #include "cli/agents/skills.h"
 #include "cli/checkout/event_project.h"
-#include "cli/run/workstream.h"
+#include "cli/run/earlier_work.h"
 #include "core/project_names.h"
 #include "core/routing.h"
-#include "hooks/project_route.h"
 
 namespace orvane::cli {
 namespace {
@@ -75,8 +76,21 @@ void add_numbers(std::vector<LocalProject>& projects, ServerClient& server) {
     });
     if (summary == known.end()) continue;
     project.page_count = summary->page_count;
-    if (summary->last_updated) project.last_updated = summary->last_updated;
+    project.last_updated = summary->last_updated;
+    if (const auto time = parse_rfc3339(summary->last_updated.value_or(""))) project.last_used = *time;
   }
+}
+
+void tell_of_stale(const std::vector<EarlierWork::Obstacle>& stale, const Invocation& invocation) {
+  constexpr std::size_t most_told = 3;
+  for (const auto& [project, reason] : stale | std::views::take(most_told))
+    invocation.note("cli-show-stale", {{"project", project}, {"reason", reason}});
+  if (stale.size() > most_told) invocation.note("cli-show-more-stale", {{"count", stale.size() - most_told}});
+}
+
+Micros last_change(const fs::path& directory) {
+  const auto print = files::fingerprint(directory);
+  return print ? print->mtime_secs * micros_per_second : 0;
 }
 
 bool is_project_name(const std::string& name) {
@@ -88,59 +102,48 @@ bool is_project_name(const std::string& name) {
 
 }  // namespace
 
-LocalProject project_of(const fs::path& directory, ServerClient& server, const ProcessEnv& env) {
-  try {
-    const auto known = server.get_json<hooks::ProjectAnswer>(
-        "/hook/project", form_decode(checkout_request(directory, env).place));
-    return {.workspace = known.workspace, .project = known.project, .path = directory};
-  } catch (const std::exception& error) {
-    if (!server_transport_failed(error)) throw;
-  }
-  const EventProject place = find_event_project(directory, {}, env);
-  return {.workspace = place.workspace.value_or(std::string(project_names::default_workspace)),
-          .project = place.project.value_or(directory.filename().string()),
-          .path = directory};
-}
-
-std::vector<LocalProject> projects_here(ServerClient& server, bool scans,
+std::vector<LocalProject> projects_here(ServerClient& server, const std::optional<std::string>& workspace, bool scans,
                                         const Invocation& invocation) {
   std::vector<LocalProject> found;
-  bool is_silent = false;
   const auto add = [&](LocalProject project) {
-    if (std::ranges::find(found, project.path, &LocalProject::path) == found.end())
-      found.push_back(std::move(project));
+    if (std::ranges::find(found, project.path, &LocalProject::path) == found.end()) found.push_back(std::move(project));
   };
-  // Whatever the server does not say, the directories do.
+  std::string silence;  // why the server says nothing; then the directories do
   const auto ask = [&](const auto& question) {
+    if (!silence.empty()) return;
     try {
       question();
     } catch (const std::exception& error) {
       if (!server_transport_failed(error) && !server_rejected(error)) throw;
-      is_silent = true;
+      silence = describe(error);
     }
   };
   ask([&] {
-    for (workstreams::Placed& each : workstreams_here(server, invocation))
-      add({.workspace = std::move(each.workspace),
-           .project = std::move(each.project),
-           .path = each.cwd,
-           .is_known = true,
-           .last_updated = std::move(each.last_active_at)});
+    EarlierWork earlier(server, invocation, workspace);
+    for (const workstreams::Placed& each : earlier.workstreams())
+      if (earlier.is_usable(each))
+        add({.workspace = each.workspace,
+             .project = each.project,
+             .path = each.cwd,
+             .is_known = true,
+             .last_used = parse_rfc3339(each.last_active_at).value_or(0)});
+    tell_of_stale(earlier.obstacles(), invocation);
   });
-  if (scans)
-    for (const fs::path& directory : scan(fs::current_path()))
-      add(project_of(directory, server, invocation.env));
+  for (const fs::path& directory : scans ? scan(fs::current_path()) : std::vector<fs::path>()) {
+    auto project = project_of_checkout(directory, invocation.env)
+                       .value_or(ProjectNames{std::string(project_names::default_workspace), directory.filename()});
+    ask([&] {
+      const auto known = project_of(directory, server, invocation.env);
+      project = {known.workspace, known.project};
+    });
+    if (!workspace || project.workspace == *workspace)
+      add({.workspace = project.workspace, .project = project.project, .path = directory, .last_used = last_change(directory)});
+  }
   ask([&] { add_numbers(found, server); });
-  if (is_silent)
-    invocation.note("cli-show-without-listing", {{"server", display_server_url(server.target())}});
+  if (!silence.empty()) invocation.note("cli-show-without-listing", {{"error", silence}});
 
-  std::ranges::stable_sort(found, [](const LocalProject& a, const LocalProject& b) {
-    const auto order = [](const LocalProject& project) {
-      const auto last = parse_rfc3339(project.last_updated.value_or(""));
-      return std::tuple(-last.value_or(0), std::string_view(project.workspace),
-                        std::string_view(project.project));
-    };
-    return order(a) < order(b);
+  std::ranges::stable_sort(found, {}, [](const LocalProject& project) {
+    return std::tuple(-project.last_used, project.workspace, project.project, project.path);
   });
   return found;
 }
@@ -151,32 +154,48 @@ std::string_view refusal_of_name(const fs::path& parent, const std::string& name
   return fs::exists(parent / name, unreadable) ? "cli-picker-name-exists" : "";
 }
 
-fs::path create_project(const fs::path& parent, const std::string& name,
-                        const std::string& workspace, bool is_for_claude,
-                        const Invocation& invocation) {
+fs::path create_project(const fs::path& parent, const std::string& name, const std::string& workspace,
+                        bool is_for_claude, const Invocation& invocation) {
   const fs::path directory = parent / name;
-  if (!fs::create_directory(directory))
-    throw std::runtime_error(invocation.localizer.text("cli-picker-name-exists", {{"name", name}}));
+  const fs::path staged = parent / (".orvane-project-" + Uuid::generate().text());
+  const auto refuse_if_there = [&](std::string_view message) {
+    std::error_code unreadable;
+    if (fs::exists(directory, unreadable))
+      throw std::runtime_error(invocation.localizer.text(message, {{"directory", directory.native()}}));
+  };
+  const auto remove = [&] {
+    std::error_code ignored;
+    fs::remove_all(staged, ignored);
+  };
+  const BeforeTheEnd removing(remove);
+  const auto write = [&](const fs::path& file, std::string_view content) {
+    files::create_directories(file.parent_path());
+    files::Directory(file.parent_path()).write_new(file.filename(), content, fs::perms::unknown);
+  };
+  refuse_if_there("cli-show-directory-exists");
   try {
     toml::Document marker(
-        "# Both names are said here, so that the memory stays with the directory when it is moved or renamed.\n");
+        "# Created by `orvane show`. Both scope names are pinned so moving\n"
+        "# into a subdirectory or renaming this checkout does not fork memory.\n");
     marker.set({"workspace"}, json::Value(workspace));
     marker.set({"project"}, json::Value(name));
-    files::replace(directory / ".orvane.toml", marker.text());
-    files::replace(directory / (is_for_claude ? "CLAUDE.md" : "AGENTS.md"),
-                   marked_block(routing::block_content(false), routing::block_markers));
-    const agents::SkillAgent readers =
-        is_for_claude ? agents::SkillAgent::claude_code : agents::SkillAgent::agents;
-    agents::plan_skills(
+    write(staged / ".orvane.toml", marker.text());
+    write(staged / (is_for_claude ? "CLAUDE.md" : "AGENTS.md"),
+          marked_block(routing::block_content(false), routing::block_markers));
+    const auto skills = agents::plan_skills(
         {.scope = agents::SkillScope::project,
-         .agent = readers,
-         .folder = directory / (is_for_claude ? ".claude/skills" : ".agents/skills")},
-        invocation.env)
-        .apply();
+         .agent = is_for_claude ? agents::SkillAgent::claude_code : agents::SkillAgent::agents,
+         .folder = staged / (is_for_claude ? ".claude/skills" : ".agents/skills")},
+        invocation.env);
+    for (const agents::SkillFolder& folder : skills.folders)
+      for (const agents::SkillFile& file : folder.files) write(file.path, file.content);
+    refuse_if_there("cli-show-directory-appeared");
+    fs::rename(staged, directory);
   } catch (...) {
-    fs::remove_all(directory);
+    remove();
     throw;
   }
+  invocation.say("cli-show-created", {{"directory", directory.native()}});
   return directory;
 }
 

@@ -8,6 +8,7 @@
 #include <string_view>
 #include <vector>
 
+#include "base/time.h"
 #include "cli/line/invocation.h"
 #include "cli/server/client.h"
 
@@ -17,23 +18,22 @@ struct LocalProject {
   std::string workspace;
   std::string project;
   std::filesystem::path path;
-  bool is_known = false;      // an agent was started there by `orvane run`; others were found in the directory
+  bool is_known = false;  // an agent was started there by `orvane run`; others were found in the directory
   std::optional<std::uint64_t> page_count{};  // nothing where the server has no such project
   std::optional<std::string> last_updated{};
+  Micros last_used = 0;
 
   std::string label() const { return workspace + "/" + project; }
 };
 
 // The latest first. Where the server is away, only what the directories say themselves. `scans` looks at the current
 // directory and those right below it, too.
-std::vector<LocalProject> projects_here(ServerClient& server, bool scans, const Invocation& invocation);
-
-// To which project the directory belongs, as the server says; else as the directory does.
-LocalProject project_of(const std::filesystem::path& directory, ServerClient& server, const ProcessEnv& env);
+std::vector<LocalProject> projects_here(ServerClient& server, const std::optional<std::string>& workspace, bool scans,
+                                        const Invocation& invocation);
 
 // The message that says why no project of this name can be made there; nothing where it can.
 std::string_view refusal_of_name(const std::filesystem::path& parent, const std::string& name);
-// Makes the directory, with what tells agents of the memory. Throws where somebody else has just done so.
+// Makes the directory, with what tells agents of the memory, and says so. Nobody sees it half made.
 std::filesystem::path create_project(const std::filesystem::path& parent, const std::string& name,
                                      const std::string& workspace, bool is_for_claude, const Invocation& invocation);
 

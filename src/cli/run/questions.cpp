@@ -36,6 +36,7 @@ bool agree_to_trust(bool offers_jail, const Invocation& invocation) {
 }
 
 std::optional<std::size_t> read_choice(std::string_view answer, std::size_t entries) {
+  if (answer.size() > 1 && answer[0] == '+') answer.remove_prefix(1);
   std::size_t number = 0;
   const char* const end = answer.data() + answer.size();
   const auto [read_until, error] = std::from_chars(answer.data(), end, number);

@@ -19,6 +19,7 @@
 #include "cli/transcripts/reading.h"
 #include "core/agents/tool_call.h"
 #include "hooks/tool_output.h"
+#include "store/sessions/attached_runs.h"
 
 namespace orvane::cli {
 namespace {
@@ -277,41 +278,34 @@ hooks::CheckoutRequest checkout_request(const fs::path& directory, const Process
   EventProject place = find_event_project(directory, {}, env);
   if (project) place = {.workspace = place.workspace, .project = project};
   if (workspace) place.workspace = workspace;
-  const auto repository = find_repository(directory);
-  const fs::path shared = repository ? repository->metadata : directory;
-  const fs::path tree = repository ? repository->root : directory;
-  return {.place = project_query(directory, place).substr(1),
-          .repo_fingerprint = digest::sha256_hex(files::absolutize(shared).native()),
-          .worktree_fingerprint = digest::sha256_hex(files::absolutize(tree).native())};
-}
-
-std::vector<workstreams::Placed> workstreams_here(ServerClient& server, const Invocation& invocation) {
-  auto found = server.get_json<std::vector<workstreams::Placed>>("/workstream/recent", {{"limit", "100"}});
-  std::erase_if(found, [&](const workstreams::Placed& each) {
-    std::error_code unknown;
-    return !fs::is_directory(each.cwd, unknown) ||
-           checkout_request(each.cwd, invocation.env).worktree_fingerprint != each.worktree_fingerprint;
-  });
-  return found;
+  const auto [repository, tree] = fingerprints_of(directory);
+  return {.place = project_query(directory, place).substr(1), .repo_fingerprint = repository, .worktree_fingerprint = tree};
 }
 
 std::string lease_owner(const ProcessEnv& env) {
   char name[256] = {};
-  if (::gethostname(name, sizeof name - 1) != 0 || !name[0]) return env.text("HOSTNAME").value_or("localhost");
-  return fmt::format("{}:{}", name, ::getpid());
+  std::string host = ::gethostname(name, sizeof name - 1) == 0 && name[0] ? name : env.text("HOSTNAME").value_or("localhost");
+  if (host == "hook-attach") host.insert(0, "host-");  // the server means other sessions by that
+  return fmt::format("{}:{}", host, ::getpid());
 }
 
 bool answers(const ServerTarget& server, const Invocation& invocation) {
   Patience patience(invocation.config.data_dir, server.url());
   const auto begin = std::chrono::steady_clock::now();
   try {
-    ServerClient(server, invocation.localizer, patience.of(3s)).check_answers();
+    ServerClient(server, invocation.localizer, patience.of(3s)).check_health();
     patience.learn(begin, true);
     return true;
   } catch (const std::exception&) {
     patience.learn(begin, false);
     return false;
   }
+}
+
+bool is_server_away(const std::exception& error) {
+  if (server_transport_failed(error)) return true;
+  const auto* refusal = find_in_chain<ServerResponseError>(error);
+  return refusal && refusal->status >= 502 && refusal->status <= 504 && json::parse_or_null(refusal->body).is_null();
 }
 
 bool has_sessions(const RunFolder& run, const ProcessEnv& env) { return !sessions_of(run, env).empty(); }
@@ -339,6 +333,31 @@ SavedRun save_run(RunFolder& run, ServerClient& server, const Invocation& invoca
   saved.is_linked = server.get_json<hooks::RunStatus>("/workstream/runs/" + id.text()).native_session_linked;
   run.remove();
   return saved;
+}
+
+void save_attached_session(const AttachedSession& attached, ServerClient& server, const Invocation& invocation) {
+  const auto answer = server.request("POST", "/hook/attach/poll",
+                                     {{"agent", std::string(record::name(attached.agent))}, {"session_id", attached.id}});
+  const auto place = record::from_json<attached_runs::Attachment>(json::parse(answer.body));
+  if (!place.run_id) return;
+  const RunEntry run{.server = server.target().url(),
+                     .run_id = place.run_id,
+                     .agent = attached.agent,
+                     .directory = attached.directory,
+                     .started_at = now_micros(),
+                     .session = attached.id,
+                     .source_cursor = place.source_cursor};
+  Transcript transcript{.session = attached.id, .cursor = place.source_cursor};
+  if (const auto session = transcripts::find_local_session(attached.agent, attached.id, attached.directory, invocation.env);
+      session && transcripts::is_readable(*session))
+    transcript = Reading(*session, run, invocation).transcript();
+  hooks::FinishRun finish;
+  finish.complete = attached.has_ended;
+  if (attached.has_ended) {
+    finish.checkpoint = checkpoint_of(run.directory);
+    finish.exit_code = 0;
+  }
+  send(std::move(transcript), std::move(finish), *place.run_id, server);
 }
 
 SavedRuns save_earlier_runs(const Invocation& invocation, const std::optional<fs::path>& directory) {
@@ -373,12 +392,12 @@ SavedRuns save_earlier_runs(const Invocation& invocation, const std::optional<fs
       ++result.saved;
     } catch (const std::exception& error) {
       ++result.waiting;
-      if (server_rejected(error)) {
+      if (server_rejected(error) && !is_server_away(error)) {
         RunEntry refused = run.entry();
         refused.was_refused = true;
         run.write(refused);
       }
-      if (!server_unreachable(error))
+      if (!is_server_away(error))
         invocation.note("cli-run-still-waits", {{"agent", std::string(label_of(run.entry().agent))},
                                                 {"directory", run.entry().directory},
                                                 {"error", describe(error)}});

@@ -28,10 +28,6 @@ hooks::CheckoutRequest checkout_request(const std::filesystem::path& directory, 
                                         const std::optional<std::string>& workspace = {},
                                         const std::optional<std::string>& project = {});
 
-// The workstreams of all checkouts on this machine, the latest first. Those of other machines are elsewhere, though
-// their paths may exist here too.
-std::vector<workstreams::Placed> workstreams_here(ServerClient& server, const Invocation& invocation);
-
 // "machine:1234"
 std::string lease_owner(const ProcessEnv& env);
 
@@ -46,10 +42,22 @@ struct SavedRun {
 };
 // Whether it does, without waiting for long where it has not lately. Agents wait for that.
 bool answers(const ServerTarget& server, const Invocation& invocation);
+// Whether nobody has answered, or only a proxy in the server's place.
+bool is_server_away(const std::exception& error);
 
 // Brings what was said and done in the run to the server, and ends it there. Where the server was away at its start,
 // the run begins now. Removes the folder. Throws when the server does not have all of it: then it can be done again.
 SavedRun save_run(RunFolder& run, ServerClient& server, const Invocation& invocation);
+
+// One that its user has started without us, and that works in a workstream all the same: see store/sessions/attached_runs.h.
+struct AttachedSession {
+  AgentKind agent;
+  std::string id;
+  std::filesystem::path directory;
+  bool has_ended = false;
+};
+// Brings what was said since the last time.
+void save_attached_session(const AttachedSession& attached, ServerClient& server, const Invocation& invocation);
 
 // What earlier runs have left for the server of a checkout. Tells what went wrong, and returns how many still wait.
 struct SavedRuns {

@@ -139,8 +139,11 @@ ServerTarget server_for_checkout(const Invocation& invocation,
                                  std::chrono::milliseconds patience) {
   const std::optional<ServerChoice> choice = choice_of_checkout(invocation, std::move(directory));
   if (!choice) return configured_server(invocation, patience);
-  if (const auto* server = std::get_if<ChosenServer>(&*choice))
-    return build_server_target(server->url, server->token, true);
+  if (const auto* server = std::get_if<ChosenServer>(&*choice)) {
+    ServerTarget target = build_server_target(server->url, server->token, true);
+    if (target.credential) target.credential.kind = Credential::Kind::profile;
+    return target;
+  }
   const auto& refused = std::get<RefusedServer>(*choice);
   throw std::runtime_error(fmt::format(
       "this checkout's .orvane.toml selects server profile {}, which was refused ({}); nothing was "

@@ -57,7 +57,7 @@ CommandScope command_scope(const Invocation& invocation, ServerClient& server,
              *project, false, {}};
   } else {
     const auto known = server.get_json<hooks::ProjectAnswer>(
-        "/hook/project", form_decode(project_query(*directory, place)));
+        "/hook/project", form_decode(project_query(*directory, place) + run_query(env)));
     scope = {{known.workspace, known.project},
              known.project_id.value_or(known.project),
              !known.project_id,

@@ -99,6 +99,7 @@ bool renew_refused(Credential& credential, std::chrono::milliseconds patience) {
 std::string_view advice_on_refused(const Credential& credential) {
   if (!credential) return "cli-refused-nobody";
   if (credential.kind == Kind::sign_in) return "cli-refused-sign-in";
+  if (credential.kind == Kind::profile) return "cli-refused-profile";
   return credential.token.starts_with(account::api_key_prefix) ? "cli-refused-key" : "cli-refused-token";
 }
 

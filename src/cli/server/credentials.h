@@ -7,6 +7,7 @@
 //   key      what this machine was given for a server with `--auth-token`, in a file that is named by the
 //            server's address: <data>/server-keys/https%3A%2F%2Fmemory.example.org
 //   sign_in  of a person at their organisation (cli/server/stored_login.h)
+//   profile  that of a server which a checkout selects by its name (cli/settings/server_profiles.h)
 #pragma once
 
 #include <chrono>
@@ -20,15 +21,15 @@
 namespace orvane::cli {
 
 struct Credential {
-  enum class Kind { none, named, own, key, sign_in };
+  enum class Kind { none, named, own, key, sign_in, profile };
 
   Kind kind = Kind::none;
   std::string token{};
   std::filesystem::path data_dir{};  // with the sign-in, to renew it
 
   explicit operator bool() const { return !token.empty(); }
-  // It lies in a file of this machine, where every later call finds it too.
-  bool is_kept() const { return *this && kind != Kind::named; }
+  // It lies in a file of this machine, where every later call to that server finds it too.
+  bool is_kept() const { return *this && kind != Kind::named && kind != Kind::profile; }
   auto operator<=>(const Credential&) const = default;
 };
 

@@ -70,6 +70,7 @@ TEST(CredentialsTest, ARefusalIsToldByWhatWasRefused) {
   EXPECT_EQ(advice_on_refused({Kind::named, "orv_1"}), "cli-refused-key");
   EXPECT_EQ(advice_on_refused({Kind::own, "1"}), "cli-refused-token");
   EXPECT_EQ(advice_on_refused({Kind::sign_in, "1"}), "cli-refused-sign-in");
+  EXPECT_EQ(advice_on_refused({Kind::profile, "1"}), "cli-refused-profile");
 }
 
 }  // namespace

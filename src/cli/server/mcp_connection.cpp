@@ -106,7 +106,7 @@ std::optional<ProjectNames> launch_project(const Invocation& invocation, bool is
 void say_launch_project(http::Headers& headers, const ProjectNames& project, const ProcessEnv& env) {
   const std::filesystem::path directory = working_directory(env).value_or("");
   mcp::say_fallback_scope(headers, project.workspace, project.project,
-                          project_query(directory, find_event_project(directory, {}, env)));
+                          project_query(directory, find_event_project(directory, {}, env)) + run_query(env));
 }
 
 void DefaultProject::add_to(json::Value& call) {

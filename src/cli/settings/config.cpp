@@ -4,7 +4,6 @@
 #include <fmt/format.h>
 #include <span>
 
-#include "base/digest.h"
 #include "base/error.h"
 #include "base/files.h"
 #include "base/inline_value.h"
@@ -92,7 +91,7 @@ void find_unknown(const json::Object& settings, const record::Table& table,
 // Returns whether there is a file.
 bool read_layers(Config& config, const ProcessEnv& env) {
   const std::optional<std::string> text = files::read_if_exists(config.file);
-  config.file_digest = digest::sha256_hex(text.value_or(""));
+  config.file_digest = Config::digest_of(text.value_or(""));
   if (text) {
     const json::Object settings = toml::parse(*text);
     lay_over(config, settings, record::Source::json, key_name);

@@ -55,6 +55,15 @@ TEST_F(ConfigTest, EveryLayerLiesOverTheOneBelow) {
   EXPECT_EQ(config.llm_fallbacks.at(0).model, "m");
 }
 
+TEST_F(ConfigTest, ACommentChangesNothing) {
+  write("config.toml", "log_level = \"debug\"\n");
+  const Config config = load();
+  write("config.toml", "# loud, for a while\nlog_level = \"debug\"\n");
+  EXPECT_FALSE(config.has_changed());
+  write("config.toml", "log_level = \"info\"\n");
+  EXPECT_TRUE(config.has_changed());
+}
+
 TEST_F(ConfigTest, ATextMayLookLikeSomethingElse) {
   const Config config = load({{"ORVANE_AUTH__INITIAL_ROOT_PASSWORD", "20260131"},
                               {"ORVANE_AUTH__TOKEN_PEPPER", "[a]"},

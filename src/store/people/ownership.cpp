@@ -27,6 +27,7 @@ void give_workstreams(db::Connection& db, const std::optional<std::string_view>&
          "  WHERE other.owner_user = ?2 AND other.name = own.name) THEN name || '-' || uuid_text(id) ELSE name END"
          " WHERE owner_user IS ?1",
          from, to);
+  db.run("UPDATE managed_runs SET owner_user = ?2 WHERE owner_user IS ?1", from, to);
 }
 
 void rename_owner(db::Connection& db, std::string_view from, std::string_view to) {

@@ -42,16 +42,9 @@ struct Candidate {
 
 std::vector<Candidate> candidates(db::Connection& db, const Uuid& workspace,
                                   std::string_view name) {
-  // Each alternative stands whole, so that each finds its index.
-  static const std::string sql = fmt::format(
-      "{} WHERE (p.workspace_id = ?1 AND p.name = ?2)"
-      " OR (p.workspace_id = ?1 AND p.canonical_name = ?2 AND p.canonical_name <> '')"
-      " OR (p.workspace_id = ?1 AND p.legacy_name = ?2 AND p.legacy_name <> '')"
-      " ORDER BY p.name = ?2 DESC, p.id LIMIT ?3",
-      select);
   std::vector<Candidate> found;
-  for (const db::Row& row : db.query(sql, workspace, name, most_candidates)) {
-    Candidate each{.project = from_row(row)};
+  for (Project& project : called(db, workspace, name, most_candidates)) {
+    Candidate each{.project = std::move(project)};
     each.has_canonical_name =
         each.project.identity && each.project.identity->canonical_name() == name;
     found.push_back(std::move(each));
@@ -120,18 +113,19 @@ bool has_moved(const std::string& from, const std::string& to) {
          std::filesystem::exists(to, unreadable);
 }
 
-// Of the repository around the directory, as far as it can be seen from here.
-std::optional<std::string> root_of_repository(const std::string& directory) {
+// Of the repository around the checkout, as far as it is told or can be seen from here.
+std::optional<std::string> root_of_repository(const Checkout& checkout) {
+  if (checkout.root) return checkout.root;
   std::error_code unreadable;
-  for (std::filesystem::path path = directory; path.has_relative_path(); path = path.parent_path())
+  for (std::filesystem::path path = checkout.repo_path.value_or(""); path.has_relative_path(); path = path.parent_path())
     if (std::filesystem::exists(path / ".git", unreadable)) return path.string();
   return std::nullopt;
 }
 
-// Whether both lie in one checkout. A repository may lie within another.
-bool is_same_checkout(const std::string& here, const std::string& known) {
-  if (const auto root = root_of_repository(here)) return is_within(known, *root);
-  return is_within(here, known) || is_within(known, here);
+// Whether the directory lies in it, too. A repository may lie within another.
+bool is_same_checkout(const Checkout& checkout, const std::string& known) {
+  if (const auto root = root_of_repository(checkout)) return is_within(known, *root);
+  return is_within(*checkout.repo_path, known) || is_within(known, *checkout.repo_path);
 }
 
 bool is_others_work(db::Connection& db, const Project& project, const Viewer& viewer) {
@@ -156,14 +150,13 @@ bool may_become_its_own(db::Connection& db, const Project& project, const Checko
   if (!is_surely_meant && is_others_work(db, project, viewer)) return false;
   const auto known = directory_of(db, project);
   if (!known) return true;
-  const std::string here = checkout.repo_path.value_or("");
-  return !here.empty() && (is_same_checkout(here, *known) || has_moved(*known, here));
+  return checkout.repo_path && (is_same_checkout(checkout, *known) || has_moved(*known, *checkout.repo_path));
 }
 
 // The project that the repository had before it got its remote, also when somebody works in a folder of it.
 std::optional<Project> find_earlier(db::Connection& db, const Uuid& workspace,
                                     const Checkout& checkout, const Viewer& viewer) {
-  const auto root = checkout.repo_path ? root_of_repository(*checkout.repo_path) : std::nullopt;
+  const auto root = root_of_repository(checkout);
   if (!root) return std::nullopt;
   auto earlier = find_where(db, workspace, "p.repo_path = ?2 AND p.identity = ''", *root);
   return earlier && may_become_its_own(db, *earlier, checkout, viewer) ? std::move(earlier) : std::nullopt;
@@ -206,6 +199,19 @@ std::string free_canonical_name(db::Connection& db, const Uuid& workspace,
 }  // namespace
 
 // --- By name -------------------------------------------------------------------------------------
+
+std::vector<Project> called(db::Connection& db, const Uuid& workspace, std::string_view name, std::uint64_t limit) {
+  // Each alternative stands whole, so that each finds its index.
+  static const std::string sql = fmt::format(
+      "{} WHERE (p.workspace_id = ?1 AND p.name = ?2)"
+      " OR (p.workspace_id = ?1 AND p.canonical_name = ?2 AND p.canonical_name <> '')"
+      " OR (p.workspace_id = ?1 AND p.legacy_name = ?2 AND p.legacy_name <> '')"
+      " ORDER BY p.name = ?2 DESC, p.id LIMIT ?3",
+      select);
+  std::vector<Project> found;
+  for (const db::Row& row : db.query(sql, workspace, name, limit)) found.push_back(from_row(row));
+  return found;
+}
 
 std::optional<Project> find_exactly(db::Connection& db, const Uuid& workspace,
                                     std::string_view name) {

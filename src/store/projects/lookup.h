@@ -24,6 +24,8 @@ class AmbiguousName : public StoreError {
 
 // Its id is a name as well, one that no other project has.
 std::optional<Project> find(db::Connection& db, const Uuid& workspace, std::string_view name);
+// All that answer to the name, first the one that is called so.
+std::vector<Project> called(db::Connection& db, const Uuid& workspace, std::string_view name, std::uint64_t limit);
 // By its own name alone.
 std::optional<Project> find_exactly(db::Connection& db, const Uuid& workspace,
                                     std::string_view name);
@@ -55,6 +57,7 @@ struct Checkout {
   std::string name;             // for its project, if it has none yet
   bool name_is_chosen = false;  // by a person: no other one is put in its place
   std::optional<std::string> repo_path{};
+  std::optional<std::string> root{};  // of the repository around it, where that is known
   std::optional<Uuid> project{};  // that is taken for its own, in place of the one called `name`
   bool names_project = false;     // its marker file does, so that project is its own wherever it lies
 };

@@ -49,13 +49,11 @@ class Search {
 
   // What the page or the session that fits the words best has of them, where they find any.
   std::optional<Coverage> coverage{};
-  // How near in meaning the nearest page is, and how far it stands out. Nothing where only words are compared.
-  struct Nearness {
-    double cosine, lead;
-  };
-  std::optional<Nearness> nearness{};
+  // How far the page that is nearest in meaning stands out from the others: from 0 to 1. Nothing where only words
+  // are compared.
+  std::optional<double> nearness{};
 
-  double share_in_words() const { return coverage ? coverage->share : 1; }  // a name is one that was asked for
+  double share_in_words() const;
   // Or only pages that have some word of the question by accident, or are the nearest because one has to be.
   bool has_answer() const;
 

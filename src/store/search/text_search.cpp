@@ -54,6 +54,15 @@ constexpr std::size_t most_names = 16;  // of several parts
 constexpr std::size_t long_word = 8;
 // Parts of a name that is asked for in several words, beside the last one.
 constexpr std::size_t most_joined = 3;
+// Where two words without a blank meet, the last character of one and the first of the other are none. So what no
+// row has there is hardly missed.
+constexpr double missed_between_words = 0.35;
+// Nobody expects a page with all the words of a log. These are some six rare ones.
+constexpr double most_asked = 45;
+// Words of a page, counted as often as its columns have them. In a longer text any word may stand by accident.
+constexpr int usual_length = 400;
+// Not if it is all that was asked for.
+constexpr int any_length = 1'000'000'000;
 // Then enough of them were refused.
 constexpr std::int64_t most_looked_at = 50'000;
 
@@ -61,7 +70,7 @@ struct CountedWord {
   std::string term;
   std::int64_t rows;
   double weight;
-  double share;  // in what a question asks for
+  double share = 0;  // what a row with it has of the question
 };
 
 class Finder {
@@ -70,6 +79,7 @@ class Finder {
       : db_(db),
         table_(table),
         query_(query),
+        is_one_name_(!has_cjk(query.text) && text::trim(query.text).find_first_of(" \t\n") == std::string_view::npos),
         cjk_expression_(fts::cjk_expression(query.text)) {
     first_row_ = edge("ASC");
     last_row_ = edge("DESC");
@@ -104,9 +114,12 @@ class Finder {
       rank(table_.name, table_.weights, among_filtered(expression_), wanted,
            weights_of(among_filtered(expression_)));
     }
-    cjk_words_.clear();
     if (!words_.empty()) rank_by_words(wanted);
-    if (!beside_cjk_.empty()) rank_cjk(fmt::to_string(fmt::join(beside_cjk_, " OR ")), wanted);
+    if (!beside_cjk_.empty()) {
+      std::vector<double> weights;
+      for (const CountedWord& word : beside_cjk_) weights.push_back(word.weight);
+      rank(table_.cjk_name, table_.cjk_weights, any_of(beside_cjk_), wanted, weights);
+    }
     if (cjk_expression_ && !rank_cjk(*cjk_expression_, wanted)) {
       // A whole sentence, which nobody has written like that.
       if (const auto words = fts::cjk_expression(fts::cjk_words(query_.text))) rank_cjk(*words, wanted);
@@ -120,23 +133,12 @@ class Finder {
 
   // What somebody wrote as an expression is there as a whole.
   Coverage coverage(std::int64_t row) const {
-    double all = missing_share_;
-    double covered = 0;
-    std::size_t count = 0;
-    const auto look_for = [&](const std::vector<CountedWord>& words, std::string_view table) {
-      const std::string statement =
-          fmt::format("SELECT 1 FROM {0} WHERE {0} MATCH ?1 AND rowid = ?2", table);
-      for (const CountedWord& word : words) {
-        if (word.share == 0) continue;
-        all += word.share;
-        if (!db_.query(statement, word.term, row).next()) continue;
-        covered += word.share;
-        ++count;
-      }
-    };
-    look_for(words_, table_.name);
-    look_for(cjk_words_, table_.cjk_name);
-    return {all > 0 ? covered / all : 1, count};
+    const double asked = std::min(asked_ + asked_cjk_, most_asked);
+    if (asked == 0) return {1, all_rows_};
+    const double covered = presence(table_.name, table_.weights, words_, row) +
+                           presence(table_.cjk_name, table_.cjk_weights, beside_cjk_, row) +
+                           presence(table_.cjk_name, table_.cjk_weights, cjk_words_, row);
+    return {std::min(1.0, covered / asked), all_rows_};
   }
 
  private:
@@ -216,6 +218,22 @@ class Finder {
     return count * rows_up_to(last_row_) / rows_up_to(rows.row().get<std::int64_t>(1));
   }
 
+  double presence(std::string_view table, std::string_view columns, const std::vector<CountedWord>& words,
+                  std::int64_t row) const {
+    if (words.empty()) return 0;
+    std::vector<double> shares;
+    for (const CountedWord& word : words) shares.push_back(word.share);
+    return db_
+        .one<double>(fmt::format("SELECT presence({0}, ?3, {1}, {2}) FROM {0} WHERE {0} MATCH ?1 AND rowid = ?2",
+                                 table, is_one_name_ ? any_length : usual_length, columns),
+                     any_of(words), row, db::phrase_weights(shares))
+        .value_or(0);
+  }
+
+  static std::string any_of(const std::vector<CountedWord>& words) {
+    return fmt::to_string(fmt::join(words | std::views::transform(&CountedWord::term), " OR "));
+  }
+
   static std::string quoted(std::string_view word) { return fmt::format("\"{}\"", word); }
 
   // Their words side by side tell more than the same words anywhere.
@@ -223,66 +241,80 @@ class Finder {
     names.resize(std::min(names.size(), most_names));
     for (const std::string& name : names)
       if (const std::int64_t rows = count(quoted(name)); rows > 0)
-        words_.push_back({.term = quoted(name), .rows = rows, .weight = 2 * weight_of(rows), .share = 0});
+        words_.push_back({.term = quoted(name), .rows = rows, .weight = 2 * weight_of(rows)});
   }
 
   void count_words(std::vector<std::string> words) {
     words.resize(std::min(words.size(), most_words));
     // What was said in sessions is long, and asked after the pages.
     const std::size_t joined_words = table_.matches_beginnings ? most_joined : 1;
-    std::vector<bool> is_missing(words.size());
+    std::vector<double> shares;
     for (std::size_t i = 0; i < words.size(); ++i) {
-      const bool is_found = table_.matches_beginnings ? count_beginning(words[i], words.size() == 1)
-                                                      : count_word(quoted(words[i]));
-      // Sentences without blanks between their words are for the other table.
-      is_missing[i] = !has_cjk(words[i]) && !count_beside_cjk(words[i]) && !is_found && !count_apart(words[i]);
-      // "hot fix" is written "hotfix", and "order state machine" OrderStateMachine.
+      shares.push_back(count_asked(words[i], words.size() == 1));
+      asked_ += shares.back();
+      // "hot fix" is written "hotfix", and "order state machine" OrderStateMachine. Who wrote them as one has none of
+      // them alone.
       std::string joined = words[i];
+      double share = shares[i];
       for (std::size_t first = i; first > 0 && i - first < joined_words; --first) {
         joined.insert(0, words[first - 1]);
-        // Who wrote them as one has none of them alone.
-        if (count_word(quoted(joined), 1 + 0.5 * static_cast<double>(i - first + 1)))
-          for (std::size_t part = first - 1; part <= i; ++part) is_missing[part] = false;
+        share += shares[first - 1];
+        if (CountedWord* const name = count_word(quoted(joined), 1 + 0.5 * static_cast<double>(i - first + 1)))
+          name->share = std::max(name->share, share);
       }
     }
-    missing_share_ = share_of(0) * static_cast<double>(std::ranges::count(is_missing, true));
     std::ranges::stable_sort(words_, {}, &CountedWord::rows);
+  }
+
+  // Returns its share in the question.
+  double count_asked(const std::string& word, bool is_alone) {
+    const bool is_beginning = table_.matches_beginnings && SearchWord(word).is_beginning;
+    CountedWord* const found = count_word(is_beginning ? fts::term(SearchWord(word)) : quoted(word));
+    // Sentences without blanks between their words are for the other table.
+    if (has_cjk(word)) return 0;
+    const std::int64_t rows_beside_cjk = count_beside_cjk(word);
+    const double share = share_of(std::max(found ? found->rows : 0, rows_beside_cjk));
+    if (rows_beside_cjk > 0) beside_cjk_.back().share = share;
+    if (found) {
+      found->share += share;
+      if (is_beginning) count_whole(word, share, *found, is_alone);
+    } else if (rows_beside_cjk == 0) {
+      if (CountedWord* const apart = count_apart(word)) apart->share += share;
+    }
+    return share;
   }
 
   // "deploying" finds "deployed", but OperationalError is no "operation": a long word counts in full only where it
   // stands as it is, and so does one that is asked for alone. Of shorter ones in a sentence the end tells little.
-  bool count_beginning(const std::string& word, bool is_alone) {
-    const SearchWord beginning(word);
-    if (!count_word(fts::term(beginning))) return false;
-    if (!beginning.is_beginning) return true;
+  void count_whole(const std::string& word, double share, CountedWord& beginning, bool is_alone) {
     const std::int64_t rows = count(quoted(word));
-    double& weight = std::ranges::find(words_, fts::term(beginning), &CountedWord::term)->weight;
-    double more = weight_of(rows) - weight;
-    if (rows == 0 || more <= 0) return true;
+    double more = weight_of(rows) - beginning.weight;
+    if (rows > 0 && more <= 0) return;  // no row has another word with this beginning
+    // "customer" is not "custom": such a row may have to do with the question.
+    beginning.share -= share / 2;
+    if (rows == 0) return;
     if (is_alone || word.size() >= long_word) {
-      weight /= 2;
-      more += weight;
+      beginning.weight /= 2;
+      more += beginning.weight;
     } else {
       more /= 2;
     }
-    words_.push_back({.term = quoted(word), .rows = rows, .weight = more, .share = 0});
-    return true;
+    words_.push_back({.term = quoted(word), .rows = rows, .weight = more, .share = share / 2});
   }
 
   // A name in a text whose other words have no blanks between them.
-  bool count_beside_cjk(std::string_view word) {
+  std::int64_t count_beside_cjk(std::string_view word) {
     const std::int64_t rows = count_accepted(table_.cjk_name, quoted(word));
-    if (rows > 0) beside_cjk_.push_back(quoted(word));
-    return rows > 0;
+    if (rows > 0) beside_cjk_.push_back({.term = quoted(word), .rows = rows, .weight = weight_of(rows)});
+    return rows;
   }
 
-  // Returns whether any of the searched rows has it.
-  bool count_word(std::string term, double factor = 1) {
-    if (std::ranges::count(words_, term, &CountedWord::term) > 0) return true;
+  // Nothing if none of the searched rows has it. Valid until the next one.
+  CountedWord* count_word(std::string term, double factor = 1) {
+    if (const auto known = std::ranges::find(words_, term, &CountedWord::term); known != words_.end()) return &*known;
     const std::int64_t rows = count(term);
-    if (rows == 0) return false;
-    words_.push_back({std::move(term), rows, factor * weight_of(rows), share_of(rows)});
-    return true;
+    if (rows == 0) return nullptr;
+    return &words_.emplace_back(CountedWord{.term = std::move(term), .rows = rows, .weight = factor * weight_of(rows)});
   }
 
   // As BM25 has it, but even a word that most rows have tells something.
@@ -306,17 +338,17 @@ class Finder {
   }
 
   // A word that nobody has written may stand there as two: "email" as "e-mail".
-  bool count_apart(std::string_view word) {
+  CountedWord* count_apart(std::string_view word) {
     constexpr std::size_t longest_word = 20;
-    if (word.size() > longest_word) return false;
+    if (word.size() > longest_word) return nullptr;
     std::string_view end = word;
     text::next_code_point(end);
     while (!end.empty()) {
       const std::string_view begin = word.substr(0, word.size() - end.size());
-      if (count_word(fmt::format("\"{} {}\"", begin, end))) return true;
+      if (CountedWord* const found = count_word(fmt::format("\"{} {}\"", begin, end))) return found;
       text::next_code_point(end);
     }
-    return false;
+    return nullptr;
   }
 
   void rank_by_words(std::int64_t wanted) {
@@ -350,12 +382,14 @@ class Finder {
 
   bool rank_cjk(const std::string& expression, std::int64_t wanted) {
     std::vector<double> weights;
+    cjk_words_.clear();
+    asked_cjk_ = 0;
     for (const std::string& phrase : fts::phrases(expression)) {
       // This table does not know the projects.
       const std::int64_t rows = count_accepted(table_.cjk_name, phrase);
       weights.push_back(weight_of(rows));
-      // Where two words meet, the last character of one and the first of the other are none.
-      if (rows > 0) cjk_words_.push_back({phrase, rows, weight_of(rows), share_of(rows)});
+      if (rows > 0) cjk_words_.push_back({phrase, rows, weights.back(), share_of(rows)});
+      asked_cjk_ += share_of(rows) * (rows > 0 ? 1 : missed_between_words);
     }
     return rank(table_.cjk_name, table_.cjk_weights, expression, wanted, weights);
   }
@@ -380,6 +414,7 @@ class Finder {
   db::Connection& db_;
   const TextTable& table_;
   const TextQuery& query_;
+  const bool is_one_name_;  // alone, maybe of several parts
 
   std::vector<std::string> filters_;  // what all rows must have
   bool is_project_left_open_ = false;  // most rows are the project's
@@ -390,10 +425,11 @@ class Finder {
   // What to look for: an expression that somebody wrote, or words, the rarest first.
   std::string expression_;
   std::vector<CountedWord> words_;
-  double missing_share_ = 0;  // of words that no row has
+  double asked_ = 0;  // by all words, also those that no row has
   const std::optional<std::string> cjk_expression_;
-  std::vector<CountedWord> cjk_words_;   // that were found in the table for these scripts
-  std::vector<std::string> beside_cjk_;  // names among them
+  std::vector<CountedWord> cjk_words_;  // that were found in the table for these scripts
+  double asked_cjk_ = 0;
+  std::vector<CountedWord> beside_cjk_;  // names among them
 
   std::unordered_map<std::int64_t, double> scores_;
   bool are_all_ = true;

@@ -57,8 +57,10 @@ struct TextMatch {
 
 // How much of a question a row has.
 struct Coverage {
-  double share;  // from 0 to 1: each word counts the more the fewer rows have it, and most where none has
-  std::size_t words;
+  // From 0 to 1: each word counts the more the fewer rows have it, and most where none has. Half of it counts for
+  // another one that begins alike, and little for one that is said once in a long text.
+  double share;
+  std::int64_t rows;  // among which it was looked for
 };
 
 // The best first. `coverage` becomes that of the first few which have most.

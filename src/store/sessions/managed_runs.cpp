@@ -61,10 +61,13 @@ Chosen choose_workstream(db::Connection& db, const Start& start, Micros now) {
 }
 
 // Ends what is over, and refuses to disturb what is not.
-void make_room(db::Connection& db, const Uuid& workstream, bool takes_over, Micros now) {
+void make_room(db::Connection& db, const Uuid& workstream, const std::optional<std::string>& owner, bool takes_over,
+               Micros now) {
   static const std::string live = fmt::format(
-      "SELECT r.lease_owner, r.lease_expires_at FROM managed_runs r WHERE r.workstream_id = ?1 AND {}", is_live("r", 2));
-  if (db::Rows rows = db.query(live, workstream, now); !takes_over && rows.next())
+      "SELECT r.lease_owner, r.lease_expires_at, r.owner_user IS ?3 FROM managed_runs r WHERE r.workstream_id = ?1 AND {}",
+      is_live("r", 2));
+  if (db::Rows rows = db.query(live, workstream, now, owner);
+      rows.next() && !(takes_over && rows.row().get<bool>(2)))  // nobody ends what somebody else is doing
     throw StoreError(StoreError::Kind::workstream_busy, fmt::format("owned by {} until {}", rows.row().get<std::string>(0),
                                                                     rfc3339(rows.row().get<Micros>(1))));
   db.run("UPDATE managed_runs SET state = 'expired', ended_at = ?2 WHERE workstream_id = ?1 AND state = 'active'",
@@ -80,20 +83,33 @@ AgentKind agent_for(db::Connection& db, const Start& start, const Uuid& workstre
   return start.agent;
 }
 
+// Which agent worked last is asked of their times, and clocks jump back.
 void make_current(db::Connection& db, const Run& run, std::string_view session, Micros now) {
+  now = std::max(now, 1 + db.value<Micros>("SELECT COALESCE(MAX(updated_at), 0) FROM workstream_native_sessions"
+                                           " WHERE workstream_id = ?1",
+                                           run.workstream));
   db.run("UPDATE workstream_native_sessions SET is_current = 0, updated_at = ?4"
          " WHERE workstream_id = ?1 AND agent_kind = ?2 AND native_session_id <> ?3 AND is_current",
          run.workstream, record::name(run.agent), session, now);
-  db.run("INSERT INTO workstream_native_sessions (workstream_id, agent_kind, native_session_id, created_at, updated_at)"
-         " VALUES (?1, ?2, ?3, ?4, ?4) ON CONFLICT DO UPDATE SET is_current = 1, updated_at = excluded.updated_at",
-         run.workstream, record::name(run.agent), session, now);
+  db.run("INSERT INTO workstream_native_sessions (workstream_id, agent_kind, native_session_id, delivery_cursor,"
+         " created_at, updated_at)"
+         " VALUES (?1, ?2, ?3, (SELECT iif(context_delivered, sync_after, 0) FROM managed_runs WHERE id = ?5), ?4, ?4)"
+         " ON CONFLICT DO UPDATE SET is_current = 1, updated_at = excluded.updated_at, delivery_cursor = MAX(delivery_cursor,"
+         // What its launcher has told the agent, before anybody knew the session.
+         " (SELECT iif(context_delivered AND native_session_linked_at IS NULL, sync_after, 0) FROM managed_runs WHERE id = ?5))",
+         run.workstream, record::name(run.agent), session, now, run.id);
 }
 
 }  // namespace
 
+std::string is_attached(std::string_view run) {
+  return fmt::format("{}.lease_owner LIKE '{}%'", run, attached_owner);
+}
+
 std::string is_live(std::string_view run, int now) {
-  return fmt::format("({0}.state = 'active' AND {0}.lease_expires_at > ?{1} AND {0}.lease_expires_at <= ?{1} + {2})", run,
-                     now, lease);
+  return fmt::format("({0}.state = 'active' AND {0}.lease_expires_at > ?{1}"
+                     " AND {0}.lease_expires_at <= ?{1} + iif({2}, {3}, {4}))",
+                     run, now, is_attached(run), longest_silence, lease);
 }
 
 // --- Beginning one -------------------------------------------------------------------------------
@@ -102,6 +118,16 @@ const record::Table& Session::table() {
   static const auto table = record::Table::of<Session>("ManagedNativeSessionReference", {
       record::required<&Session::agent>("agent"),
       record::required<&Session::native_session_id>("native_session_id"),
+  });
+  return table;
+}
+
+const record::Table& Project::table() {
+  static const auto table = record::Table::of<Project>("ManagedProjectScope", {
+      record::required<&Project::workspace_id>("workspace_id"),
+      record::required<&Project::project_id>("project_id"),
+      record::required<&Project::workspace>("workspace"),
+      record::required<&Project::project>("project"),
   });
   return table;
 }
@@ -115,13 +141,15 @@ const record::Table& Started::table() {
       record::optional<&Started::native_session_id>("native_session_id").left_out(),
       record::optional<&Started::source_cursor>("source_cursor").left_out(),
       record::optional<&Started::previous_native_session>("previous_native_session").left_out(),
+      record::defaulted<&Started::may_adopt_existing_session>("may_adopt_existing_session"),
+      record::optional<&Started::resolved_project>("resolved_project").left_out(),
   });
   return table;
 }
 
 Started start(db::Connection& db, const Start& start, Micros now) {
   const Chosen workstream = choose_workstream(db, start, now);
-  make_room(db, workstream.id, start.takes_over, now);
+  make_room(db, workstream.id, start.checkout.owner, start.takes_over, now);
   Started started{.run_id = Uuid::generate(),
                   .workstream_id = workstream.id,
                   .workstream_name = workstream.name,
@@ -139,16 +167,22 @@ Started start(db::Connection& db, const Start& start, Micros now) {
       rows.next() && parse_agent_kind(rows.row().get<std::string_view>(0)) != started.resolved_agent)
     started.previous_native_session = {parse_agent_kind(rows.row().get<std::string_view>(0)),
                                        rows.row().get<std::string>(1)};
+  started.may_adopt_existing_session = !db.value<bool>(
+      "SELECT EXISTS (SELECT 1 FROM workstream_native_sessions WHERE workstream_id = ?1)"
+      " OR EXISTS (SELECT 1 FROM workstream_events WHERE workstream_id = ?1 AND kind NOT IN ('checkpoint', 'annotation'))",
+      workstream.id);
   const auto& previous = started.previous_native_session;
   db.run("INSERT INTO managed_runs (id, workstream_id, agent_kind, lease_owner, native_session_id, state, sync_through,"
-         " lease_expires_at, started_at, owner_user, previous_agent_kind, previous_native_session_id)"
-         " VALUES (?1, ?2, ?3, ?4, ?5, 'active', ?6, ?7, ?8, ?9, ?10, ?11)",
+         " lease_expires_at, started_at, owner_user, previous_agent_kind, previous_native_session_id,"
+         " scope_by_id) VALUES (?1, ?2, ?3, ?4, ?5, 'active', ?6, ?7, ?8, ?9, ?10, ?11, ?12)",
          started.run_id, workstream.id, record::name(started.resolved_agent), start.lease_owner,
          started.native_session_id, workstreams::last_sequence(db, workstream.id), now + lease, now,
          start.checkout.owner, previous ? std::optional(record::name(previous->agent)) : std::nullopt,
-         previous ? std::optional(previous->native_session_id) : std::nullopt);
-  db.run("UPDATE workstreams SET selected_at = ?2, updated_at = ?2, cwd = ?3 WHERE id = ?1", workstream.id, now,
-         start.directory);
+         previous ? std::optional(previous->native_session_id) : std::nullopt, start.keeps_project);
+  // The one chosen last is the current one, whatever the clock said before.
+  db.run("UPDATE workstreams SET selected_at = MAX(?2, (SELECT MAX(selected_at) + 1 FROM workstreams)), updated_at = ?2,"
+         " cwd = ?3 WHERE id = ?1",
+         workstream.id, now, start.directory);
   return started;
 }
 
@@ -157,12 +191,13 @@ Started start(db::Connection& db, const Start& start, Micros now) {
 std::optional<Run> find(db::Connection& db, const Uuid& run, const OwnerVisibility& who) {
   static const std::string sql = fmt::format(
       "SELECT r.workstream_id, w.name, w.workspace_id, w.project_id, w.owner_user, r.agent_kind, r.native_session_id,"
-      " r.native_session_linked_at IS NOT NULL, r.context_delivered, r.state, r.sync_through"
-      " FROM managed_runs r JOIN workstreams w ON w.id = r.workstream_id WHERE r.id = ?1 AND {}",
-      workstreams::visible_workstream("w", 2));
+      " r.native_session_linked_at IS NOT NULL, r.context_delivered, r.state, r.sync_through, r.previous_agent_kind, r.scope_by_id"
+      " FROM managed_runs r JOIN workstreams w ON w.id = r.workstream_id WHERE r.id = ?1 AND {} AND {}",
+      workstreams::visible_workstream("w", 2), visible_to_owner("r.owner_user", 2));
   db::Rows rows = db.query(sql, run, who.sees_all, who.owner);
   if (!rows.next()) return std::nullopt;
   const db::Row& row = rows.row();
+  const auto previous = row.get<std::optional<std::string>>(11);
   return Run{.id = run,
              .workstream = row.get<Uuid>(0),
              .workstream_name = row.get<std::string>(1),
@@ -173,11 +208,16 @@ std::optional<Run> find(db::Connection& db, const Uuid& run, const OwnerVisibili
              .is_linked = row.get<bool>(7),
              .is_told = row.get<bool>(8),
              .state = row.get<std::string>(9),
-             .through = row.get<std::int64_t>(10)};
+             .through = row.get<std::int64_t>(10),
+             .previous_agent = previous ? std::optional(parse_agent_kind(*previous)) : std::nullopt,
+             .keeps_project = row.get<bool>(12)};
 }
 
 bool renew(db::Connection& db, const Uuid& run, Micros now) {
-  return db.run("UPDATE managed_runs SET lease_expires_at = ?2 WHERE id = ?1 AND state = 'active'", run, now + lease) > 0;
+  static const std::string sql = fmt::format(
+      "UPDATE managed_runs AS r SET lease_expires_at = iif({}, lease_expires_at, ?2) WHERE id = ?1 AND state = 'active'",
+      is_attached("r"));
+  return db.run(sql, run, now + lease) > 0;
 }
 
 void cancel(db::Connection& db, const Uuid& run, Micros now) {
@@ -198,21 +238,32 @@ std::set<Uuid> sessions_at_work(db::Connection& db, Micros now) {
   return found;
 }
 
-void link(db::Connection& db, const Run& run, std::string_view session, Micros now) {
-  make_current(db, run, session, now);
-  db.run("UPDATE managed_runs SET native_session_id = ?2, native_session_linked_at = ?3 WHERE id = ?1", run.id, session,
-         now);
+std::optional<Run> join(db::Connection& db, const Uuid& id, const OwnerVisibility& who, AgentKind agent,
+                        std::string_view session, Micros now) {
+  auto run = find(db, id, who);
+  if (!run || !run->is_active() || run->agent != agent) return std::nullopt;
+  make_current(db, *run, session, now);
+  db.run("UPDATE managed_runs SET native_session_id = ?2, native_session_linked_at = ?3 WHERE id = ?1", id, session, now);
+  run->session = session;
+  run->is_linked = true;
+  return run;
 }
 
-std::int64_t tell(db::Connection& db, const Run& run, std::string_view session, std::int64_t sequence, Micros now) {
+std::vector<workstreams::Event> news_for(db::Connection& db, const Run& run, const std::optional<std::string>& session) {
+  constexpr std::uint64_t most_events = 1024;
+  if (run.is_told) return {};
+  return workstreams::untold(db, run.workstream, run.agent, session.value_or(""), run.through, most_events);
+}
+
+std::int64_t tell(db::Connection& db, const Run& run, const std::optional<std::string>& session, std::int64_t sequence) {
   const auto read_before = db.one<std::int64_t>(
       "SELECT delivery_cursor FROM workstream_native_sessions WHERE workstream_id = ?1 AND agent_kind = ?2"
       " AND native_session_id = ?3",
       run.workstream, record::name(run.agent), session);
-  db.run("UPDATE workstream_native_sessions SET delivery_cursor = MAX(delivery_cursor, ?4), updated_at = ?5"
+  db.run("UPDATE workstream_native_sessions SET delivery_cursor = MAX(delivery_cursor, ?4)"
          " WHERE workstream_id = ?1 AND agent_kind = ?2 AND native_session_id = ?3",
-         run.workstream, record::name(run.agent), session, sequence, now);
-  db.run("UPDATE managed_runs SET context_delivered = 1 WHERE id = ?1", run.id);
+         run.workstream, record::name(run.agent), session, sequence);
+  db.run("UPDATE managed_runs SET context_delivered = 1, sync_after = ?2 WHERE id = ?1", run.id, sequence);
   return read_before.value_or(0);
 }
 

@@ -16,6 +16,10 @@ namespace orvane::managed_runs {
 
 // Launchers renew theirs three times as often.
 constexpr Micros lease = 90 * micros_per_second;
+// Hooks only do so when their agent does something, see attached_runs.h. Their runs are known by this owner.
+constexpr Micros longest_silence = micros_per_day;
+constexpr std::string_view attached_owner = "hook-attach:";
+std::string is_attached(std::string_view run);
 
 // The condition for a run whose agent may still be at work. `run` is its table in the statement, `now` a parameter
 // there. What lies further ahead than a lease lasts comes from a clock that was wrong.
@@ -34,11 +38,23 @@ struct Start {
   std::optional<std::string> new_workstream{};
   bool takes_over = false;    // from a launcher that is gone
   bool begins_afresh = false;  // without the agent's last session
+  // Its user has chosen the project: what the agent does belongs there, whatever its directory says.
+  bool keeps_project = false;
 };
 
 struct Session {
   AgentKind agent;
   std::string native_session_id;
+
+  static const record::Table& table();
+};
+
+// As people see it.
+struct Project {
+  Uuid workspace_id;
+  Uuid project_id;
+  std::string workspace;
+  std::string project;
 
   static const record::Table& table();
 };
@@ -51,6 +67,9 @@ struct Started {
   std::optional<std::string> native_session_id{};     // to go on with
   std::optional<std::string> source_cursor{};         // how far that has been read
   std::optional<Session> previous_native_session{};  // of another agent, if that worked last
+  bool may_adopt_existing_session = false;           // nobody has worked there yet
+  // Only where it was chosen by its id. Launchers remember that, and it makes the server necessary for them.
+  std::optional<Project> resolved_project{};
 
   static const record::Table& table();
 };
@@ -72,6 +91,10 @@ struct Run {
   bool is_told;                        // it knows what the others did
   std::string state;
   std::int64_t through;  // the last event at its start
+  std::optional<AgentKind> previous_agent;  // which worked last, where that is another one
+  bool keeps_project;                       // see Start
+
+  bool is_active() const { return state == "active"; }
 };
 // Nothing for those who may not see it.
 std::optional<Run> find(db::Connection& db, const Uuid& run, const OwnerVisibility& who);
@@ -83,11 +106,17 @@ void cancel(db::Connection& db, const Uuid& run, Micros now);
 // In which agents may still be at work, whether they say something or not.
 std::set<Uuid> sessions_at_work(db::Connection& db, Micros now);
 
-// The agent works in this session from now on.
-void link(db::Connection& db, const Run& run, std::string_view session, Micros now);
+// The agent works in this session from now on. Nothing when the run is over, or another agent's: whatever agents leave
+// running keeps the name of theirs.
+std::optional<Run> join(db::Connection& db, const Uuid& run, const OwnerVisibility& who, AgentKind agent,
+                        std::string_view session, Micros now);
 
-// The agent's session gets to read all until `sequence`. Returns what it had read before, for `take_back`.
-std::int64_t tell(db::Connection& db, const Run& run, std::string_view session, std::int64_t sequence, Micros now);
+// What others did in the workstream until the run began, that the session has not heard of. Nothing once it was told.
+std::vector<workstreams::Event> news_for(db::Connection& db, const Run& run, const std::optional<std::string>& session);
+
+// The agent gets to read all until `sequence` in that session or, while nobody knows it, in the one that is linked next.
+// Returns what it had read before, for `take_back`.
+std::int64_t tell(db::Connection& db, const Run& run, const std::optional<std::string>& session, std::int64_t sequence);
 void take_back(db::Connection& db, const Uuid& run, std::string_view session, std::int64_t read_before);
 
 // --- What comes of it ----------------------------------------------------------------------------

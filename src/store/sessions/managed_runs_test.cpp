@@ -57,9 +57,12 @@ TEST_F(ManagedRunsTest, EachSessionHearsOnceWhatOthersDid) {
   work(managed_runs::start(db, start(AgentKind::claude_code), now), "a", "First.");
   const Started second = managed_runs::start(db, start(AgentKind::codex), now);
   EXPECT_EQ(second.previous_native_session->native_session_id, "a");
-  managed_runs::link(db, run(second), "b", now);
+  const auto join = [&](const Started& run, const char* session) {
+    return managed_runs::join(db, run.run_id, {}, run.resolved_agent, session, now);
+  };
+  EXPECT_TRUE(join(second, "b"));
   EXPECT_THAT(untold(second, "b"), testing::ElementsAre("First."));
-  const std::int64_t before = managed_runs::tell(db, run(second), "b", 1, now);
+  const std::int64_t before = managed_runs::tell(db, run(second), "b", 1);
   EXPECT_THAT(untold(second, "b"), testing::IsEmpty());
   managed_runs::take_back(db, second.run_id, "b", before);  // its answer got lost
   EXPECT_THAT(untold(second, "b"), testing::ElementsAre("First."));
@@ -70,11 +73,31 @@ TEST_F(ManagedRunsTest, EachSessionHearsOnceWhatOthersDid) {
   EXPECT_THAT(untold(third, "a"), testing::ElementsAre("Second."));
 }
 
+TEST_F(ManagedRunsTest, WhatWasSaidIsFoundInAnyScript) {
+  const Started run = managed_runs::start(db, start(AgentKind::codex), now);
+  for (const char* text : {"The cache is in Redis.", "キャッシュはRedisにあります", "今日は天気がいい"}) work(run, "a", text);
+  const auto found = [&](std::string_view text) {
+    const auto events = workstreams::search(db, run.workstream_id, text, 10, {});
+    return events.size() == 1 ? events.front().content : fmt::format("{} events", events.size());
+  };
+  EXPECT_EQ(found("キャッシュはどこですか"), "キャッシュはRedisにあります");
+  for (const char* text : {"cache", "title:cache", "body: cache"}) EXPECT_EQ(found(text), "The cache is in Redis.") << text;
+}
+
+TEST_F(ManagedRunsTest, NobodyEndsWhatSomebodyElseIsDoing) {
+  const Started anna = managed_runs::start(db, start(AgentKind::codex, "user:anna"), now);
+  db.run("UPDATE workstreams SET owner_user = NULL");  // shared
+  Start other = start(AgentKind::codex, "user:ben");
+  other.takes_over = true;
+  EXPECT_THROW(managed_runs::start(db, other, now), StoreError);
+  EXPECT_FALSE(managed_runs::find(db, anna.run_id, {.owner = "user:ben"}));
+}
+
 TEST_F(ManagedRunsTest, ARunHoldsItsWorkstreamWhileItsLauncherIsThere) {
   const Started first = managed_runs::start(db, start(AgentKind::claude_code), now);
   const auto start_again = [&](Micros when) { return managed_runs::start(db, start(AgentKind::codex), when); };
   EXPECT_THROW(start_again(now), StoreError);
-  managed_runs::link(db, run(first), "a", now);
+  managed_runs::join(db, first.run_id, {}, AgentKind::claude_code, "a", now);
   EXPECT_EQ(managed_runs::sessions_at_work(db, now), std::set{session_uuid_from_native("a")});
   EXPECT_TRUE(managed_runs::sessions_at_work(db, now + managed_runs::lease).empty());
   // After a nap it is saved all the same, and the other keeps its place.
@@ -86,6 +109,17 @@ TEST_F(ManagedRunsTest, ARunHoldsItsWorkstreamWhileItsLauncherIsThere) {
   // A clock that was wrong.
   db.run("UPDATE managed_runs SET lease_expires_at = ?1 WHERE id = ?2", now + micros_per_day, second.run_id);
   EXPECT_NO_THROW(start_again(now));
+}
+
+TEST_F(ManagedRunsTest, TheLastIsTheLastThoughTheClockWentBack) {
+  work(managed_runs::start(db, start(AgentKind::claude_code), now), "a", "First.");
+  Start other = start(AgentKind::codex);
+  now -= micros_per_day;
+  work(managed_runs::start(db, other, now), "b", "Second.");
+  EXPECT_EQ(managed_runs::start(db, start(AgentKind::crush), now).previous_native_session->native_session_id, "b");
+  other.new_workstream = "other";
+  const Started latest = managed_runs::start(db, other, now);
+  EXPECT_EQ(workstreams::recent(db, other.checkout, 1, 0).front().workstream_id, latest.workstream_id);
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <fmt/format.h>
+#include <re2/re2.h>
 
 #include "base/text.h"
 #include "store/errors.h"
@@ -12,6 +13,7 @@ namespace orvane::workstreams {
 namespace {
 
 constexpr std::uint64_t most_listed = 100;
+constexpr std::uint64_t most_everywhere = 1000;  // all that anybody has
 
 // Of a checkout, with the parameters 1 to 6.
 const std::string of_checkout = "w.workspace_id = ?1 AND w.project_id = ?2 AND w.repo_fingerprint = ?3"
@@ -51,6 +53,22 @@ std::int64_t page(std::uint64_t limit) {
   return static_cast<std::int64_t>(std::clamp<std::uint64_t>(limit, 1, most_listed));
 }
 
+// For scripts without blanks between words: what has most of the text's pairs of characters. One workstream is read
+// faster than an index of such pairs is kept.
+std::vector<Event> search_by_pieces(db::Connection& db, const Uuid& workstream, std::string_view text,
+                                    std::uint64_t limit) {
+  json::Array pieces;
+  const std::string index_text = fts::cjk_index_text(text);
+  for (const std::string_view piece : text::split(index_text, ' '))
+    if (text::count_code_points(piece) > 1) pieces.emplace_back(piece);
+  if (pieces.empty()) pieces.emplace_back(text::trim(text));
+  static const std::string sql = fmt::format(
+      "SELECT {}, (SELECT COUNT(*) FROM json_each(?2) piece WHERE instr(e.content, piece.value)) AS found"
+      " FROM workstream_events e WHERE e.workstream_id = ?1 AND found > 0 ORDER BY found DESC, e.sequence DESC LIMIT ?3",
+      event_columns);
+  return events(db.query(sql, workstream, json::write(pieces), page(limit)));
+}
+
 std::vector<record::Field> with_summary(std::vector<record::Field> more) {
   std::vector<record::Field> fields = {
       record::required<&Summary::workstream_id>("workstream_id"),
@@ -72,7 +90,7 @@ std::vector<record::Field> with_event(std::vector<record::Field> fields) {
       record::required<&E::agent>("agent"),
       record::required<&E::native_session_id>("native_session_id"),
       record::optional<&E::source_record_id>("source_record_id").left_out(),
-      record::defaulted<&E::metadata>("metadata"),
+      record::defaulted<&E::metadata>("metadata").left_out(),
       record::required<&E::kind>("kind"),
       record::optional<&E::role>("role").left_out(),
       record::required<&E::content>("content"),
@@ -107,6 +125,8 @@ const record::Table& Placed::table() {
       record::required<&Placed::project>("project"),
       record::required<&Placed::cwd>("cwd"),
       record::required<&Placed::worktree_fingerprint>("worktree_fingerprint"),
+      record::required<&Placed::project_id>("project_id"),
+      record::required<&Placed::launcher>("launcher"),
   }));
   return table;
 }
@@ -137,15 +157,18 @@ std::vector<AgentKind> agents_of(db::Connection& db, const Uuid& workstream) {
 
 std::vector<Placed> everywhere(db::Connection& db, const OwnerVisibility& who, std::uint64_t limit) {
   static const std::string sql = fmt::format(
-      "SELECT w.id, w.name, w.created_at, w.updated_at, s.name, p.name, w.cwd, w.worktree_fingerprint, w.workspace_id,"
-      " w.project_id, NOT EXISTS (SELECT 1 FROM workstreams later WHERE later.project_id = w.project_id"
+      "SELECT w.id, w.name, w.created_at, w.updated_at, s.name, p.name, w.cwd, w.worktree_fingerprint, w.project_id,"
+      " COALESCE(r.lease_owner, ''), NOT EXISTS (SELECT 1 FROM workstreams later WHERE later.project_id = w.project_id"
       "  AND later.repo_fingerprint = w.repo_fingerprint AND later.worktree_fingerprint = w.worktree_fingerprint"
       "  AND later.owner_user IS w.owner_user AND later.selected_at > w.selected_at)"
       " FROM workstreams w JOIN workspaces s ON s.id = w.workspace_id JOIN projects p ON p.id = w.project_id"
+      " LEFT JOIN (SELECT workstream_id, lease_owner, MAX(started_at) FROM managed_runs GROUP BY workstream_id) r"
+      "  ON r.workstream_id = w.id"
       " WHERE {} ORDER BY w.selected_at DESC, w.id DESC LIMIT ?3",
       visible_workstream("w", 1));
   std::vector<Placed> found;
-  for (const db::Row& row : db.query(sql, who.sees_all, who.owner, page(limit))) {
+  for (const db::Row& row :
+       db.query(sql, who.sees_all, who.owner, static_cast<std::int64_t>(std::min(limit, most_everywhere)))) {
     Placed each;
     each.workstream_id = row.get<Uuid>(0);
     each.name = row.get<std::string>(1);
@@ -155,7 +178,8 @@ std::vector<Placed> everywhere(db::Connection& db, const OwnerVisibility& who, s
     each.project = row.get<std::string>(5);
     each.cwd = row.get<std::string>(6);
     each.worktree_fingerprint = row.get<std::string>(7);
-    each.ids = {row.get<Uuid>(8), row.get<Uuid>(9)};
+    each.project_id = row.get<Uuid>(8);
+    each.launcher = row.get<std::string>(9);
     each.current = row.get<bool>(10);
     found.push_back(std::move(each));
   }
@@ -241,7 +265,12 @@ std::vector<Event> latest(db::Connection& db, const Uuid& workstream, std::optio
 
 std::vector<Event> search(db::Connection& db, const Uuid& workstream, std::string_view text, std::uint64_t limit,
                           const Stopwords& stopwords) {
-  const std::string expression = fts::expression(db, text, stopwords);
+  // People write them for pages, which have titles.
+  static const RE2 columns(R"((^|[^\pL\pN_/])(?:(?:title|body|content):)+)");
+  std::string words(text);
+  RE2::GlobalReplace(&words, columns, R"(\1)");
+  if (fts::cjk_expression(words)) return search_by_pieces(db, workstream, words, limit);
+  const std::string expression = fts::expression(db, words, stopwords);
   if (expression.empty()) return latest(db, workstream, {}, limit);
   static const std::string sql = fmt::format(
       "SELECT {} FROM workstream_events_fts f JOIN workstream_events e ON e.rowid = f.rowid"

@@ -61,7 +61,8 @@ struct Placed : Summary {
   std::string project;
   std::string cwd;
   std::string worktree_fingerprint;
-  Scope ids{};  // no part of the record
+  Uuid project_id;
+  std::string launcher;  // the last one, see managed_runs::Start
 
   static const record::Table& table();
 };

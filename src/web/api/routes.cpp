@@ -4,6 +4,7 @@
 #include "base/error.h"
 #include "base/http_input.h"
 #include "base/log.h"
+#include "store/projects/scope_status.h"
 #include "web/api/cors.h"
 #include "web/api/search.h"
 
@@ -38,17 +39,6 @@ constexpr Route routes[] = {
     {"/workspaces/{workspace}/projects/{project}/sessions/{session}/observations", api::observations},
 };
 
-int status_of(const ScopeError& error) {
-  using enum ScopeError::Kind;
-  switch (error.kind()) {
-    case forbidden: return 403;
-    case workspace_not_found:
-    case project_not_found:
-    case project_not_found_anywhere: return 404;
-    default: return 400;
-  }
-}
-
 http::Response refuse(int status, std::string_view text) { return http::Response::json({{"error", text}}, status); }
 
 // Who holds the same answer already gets only that.
@@ -72,7 +62,7 @@ http::Response answer_as_json(const Site& site, const http::Request& request, co
   } catch (const api::Refusal& refusal) {
     return refuse(refusal.status(), refusal.what());
   } catch (const ScopeError& error) {
-    return refuse(status_of(error), error.what());
+    return refuse(status_of(error.kind()), error.what());
   } catch (const record::Error& error) {
     return http::refuse_query(error);
   } catch (const std::exception& error) {

@@ -285,6 +285,10 @@ cli-help-root-mcp-bridge-agent-help = The harness that launches this session-awa
 cli-help-root-mcp-bridge-profile-help = Restrict the bridged MCP tool surface (`core` appends `profile=core` upstream and enforces the 8-tool allowlist locally; `full` describes all tools at length)
 cli-help-root-mcp-bridge-channel-help = Opt the bridge into one push channel for the launching session. `inbox` declares Claude's experimental `claude/channel` capability and pushes a count-only pending-mail notice into the running session when the count changes. Off by default: Claude channels are a research preview, and this bridge is not on Claude's allowlist, so it only loads with `--dangerously-load-development-channels server:<name>`; the flag is explicit
 
+cli-help-root-workstream-save-about = Hidden: brings what an agent has said into its workstream
+cli-help-root-workstream-save-agent-help = The agent
+cli-help-root-workstream-save-session-help = Its own id of the session
+cli-help-root-workstream-save-ended-help = The session is over
 cli-help-root-hook-drain-about = Hidden hook spool drainer used by native session-end hooks
 
 cli-help-root-lint-about = Run the lint pass (stale / duplicates + optional LLM contradiction)
@@ -790,6 +794,7 @@ cli-help-root-run-about = Launch an agent in a workstream: the next agent knows 
 cli-help-root-run-brief = Start an agent that knows what others did here
 cli-help-root-run-workspace-help = Workspace containing the managed workstream. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
 cli-help-root-run-project-help = Project override. Defaults to the current repository project
+cli-help-root-run-project-id-help = Select an existing project by ID and remember it for this checkout. Requires a server supporting managed project-ID selection
 cli-help-root-run-workstream-help = Select an existing named workstream instead of the current one
 cli-help-root-run-new-help = Create and select a fresh named workstream
 cli-help-root-run-or-new-help = With `--workstream NAME`: create NAME as `--new NAME` would when it does not exist yet, instead of failing. An existing NAME resumes as usual
@@ -814,6 +819,7 @@ cli-help-root-workstreams-about = List recent managed workstreams selectable fro
 cli-help-root-workstreams-brief = List the workstreams of this checkout
 cli-help-root-workstreams-workspace-help = Workspace containing the managed workstreams. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
 cli-help-root-workstreams-project-help = Project override. Defaults to the current repository project
+cli-help-root-workstreams-project-id-help = Select an existing project by ID instead of a name or cached binding
 cli-help-root-workstreams-limit-help = Maximum workstreams to return, current first then newest activity
 cli-help-root-workstreams-json-help = Emit JSON instead of readable rows
 
@@ -842,10 +848,10 @@ cli-help-root-continue-fresh-help = Start a new native session instead of resumi
 
 cli-help-root-resume-about = Interactively pick a managed workstream in the current checkout and launch harness
 cli-help-root-resume-brief = Choose a workstream of this checkout and go on
-cli-help-root-resume-workspace-help = Only show workstreams of this workspace
-cli-help-root-resume-all-help = List workstreams from every checkout on this machine instead of only the current one
+cli-help-root-resume-workspace-help = Require the current checkout to resolve to this workspace; with `--all`, only consider checkouts resolving to it
+cli-help-root-resume-all-help = List workstreams from every locally linked checkout instead of only the current one
 cli-help-root-resume-limit-help = Maximum matching workstreams to show (defaults to all)
-cli-help-root-resume-search-help = Only workstreams whose names contain this text, in any case
+cli-help-root-resume-search-help = Initial case-insensitive workstream-name search; type to edit it
 cli-help-root-resume-yolo-help = Disable native permission prompts using the resolved harness's equivalent dangerous-mode option. Forwarded to `run`
 cli-help-root-resume-fresh-help = Start a new native session instead of resuming the linked one. Forwarded to `run`
 

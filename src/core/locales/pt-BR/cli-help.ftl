@@ -285,6 +285,10 @@ cli-help-root-mcp-bridge-agent-help = O agente que inicia esta ponte e, com isso
 cli-help-root-mcp-bridge-profile-help = Restringe as ferramentas MCP da ponte (`core` acrescenta `profile=core` à URL do servidor e aplica localmente a lista de 8 ferramentas; `full` descreve todas por extenso)
 cli-help-root-mcp-bridge-channel-help = Liga a ponte a um canal de avisos para a sessão que a iniciou. `inbox` declara o recurso experimental `claude/channel` do Claude e envia à sessão em andamento um aviso com o número de mensagens pendentes sempre que ele muda. Desligado por padrão: os canais do Claude são uma prévia de pesquisa e esta ponte não está na lista permitida do Claude; por isso ela só é carregada com `--dangerously-load-development-channels server:<nome>`, e a opção precisa ser explícita
 
+cli-help-root-workstream-save-about = Oculto: leva o que um agente disse ao seu workstream
+cli-help-root-workstream-save-agent-help = O agente
+cli-help-root-workstream-save-session-help = O id que ele mesmo dá à sessão
+cli-help-root-workstream-save-ended-help = A sessão terminou
 cli-help-root-hook-drain-about = Envio oculto da fila de hooks, usado pelos hooks nativos de fim de sessão
 
 cli-help-root-lint-about = Examina a wiki (páginas antigas / duplicadas + contradições por LLM, se houver)
@@ -790,6 +794,7 @@ cli-help-root-run-about = Iniciar um agente em um workstream: o próximo agente 
 cli-help-root-run-brief = Inicia um agente que sabe o que outros fizeram
 cli-help-root-run-workspace-help = Workspace que contém o workstream gerenciado. O padrão é o `workspace` do marcador `.orvane.toml` mais próximo, senão `default`
 cli-help-root-run-project-help = Outro projeto. O padrão é o projeto do repositório atual
+cli-help-root-run-project-id-help = Seleciona um projeto existente pelo ID e o guarda para este checkout. Requer um servidor que aceite a seleção gerenciada pelo ID do projeto
 cli-help-root-run-workstream-help = Selecionar um workstream existente pelo nome em vez do atual
 cli-help-root-run-new-help = Criar e selecionar um novo workstream com este nome
 cli-help-root-run-or-new-help = Com `--workstream NOME`: criar NOME como `--new NOME` faria quando ainda não existe, em vez de falhar. Um NOME existente continua como de costume
@@ -814,6 +819,7 @@ cli-help-root-workstreams-about = Listar os workstreams gerenciados recentes que
 cli-help-root-workstreams-brief = Lista os workstreams deste checkout
 cli-help-root-workstreams-workspace-help = Workspace que contém os workstreams gerenciados. O padrão é o `workspace` do marcador `.orvane.toml` mais próximo, senão `default`
 cli-help-root-workstreams-project-help = Outro projeto. O padrão é o projeto do repositório atual
+cli-help-root-workstreams-project-id-help = Seleciona um projeto existente pelo ID, em vez de um nome ou da escolha guardada
 cli-help-root-workstreams-limit-help = Máximo de workstreams, o atual primeiro e depois os de atividade mais recente
 cli-help-root-workstreams-json-help = Emitir JSON em vez de linhas legíveis
 
@@ -842,10 +848,10 @@ cli-help-root-continue-fresh-help = Começar uma nova sessão do agente em vez d
 
 cli-help-root-resume-about = Escolher interativamente um workstream gerenciado do checkout atual e iniciar o agente
 cli-help-root-resume-brief = Escolhe um workstream deste checkout e continua
-cli-help-root-resume-workspace-help = Mostrar só workstreams deste workspace
-cli-help-root-resume-all-help = Listar os workstreams de todos os checkouts desta máquina em vez de só o atual
+cli-help-root-resume-workspace-help = Exigir que o checkout atual pertença a este workspace; com `--all`, considerar só os checkouts que pertencem a ele
+cli-help-root-resume-all-help = Listar os workstreams de todos os checkouts ligados nesta máquina em vez de só o atual
 cli-help-root-resume-limit-help = Máximo de workstreams correspondentes a mostrar (o padrão é todos)
-cli-help-root-resume-search-help = Só workstreams cujos nomes contêm este texto, sem distinguir maiúsculas
+cli-help-root-resume-search-help = Busca inicial por nome de workstream, sem distinguir maiúsculas; digite para editá-la
 cli-help-root-resume-yolo-help = Desativar as perguntas de permissão com a opção perigosa equivalente do agente. Repassado a `run`
 cli-help-root-resume-fresh-help = Começar uma nova sessão do agente em vez de retomar a ligada. Repassado a `run`
 

@@ -1,0 +1,111 @@
+#include "cli/run/project_choice.h"
+
+#include <fmt/format.h>
+
+#include "base/error.h"
+#include "base/files.h"
+#include "base/terminal.h"
+#include "cli/hook/cursor_file.h"
+#include "cli/run/questions.h"
+#include "core/project_names.h"
+#include "hooks/project_route.h"
+
+namespace orvane::cli {
+namespace {
+
+using managed_runs::Project;
+
+bool is_ambiguous(const std::exception& error) {
+  const auto* refusal = find_in_chain<ServerResponseError>(error);
+  return refusal && refusal->status == 400 &&
+         json::text_of(json::parse_or_null(refusal->body), "code") == "ambiguous_project";
+}
+
+std::string label(const Project& project) {
+  return terminal_safe_line(project.workspace + "/" + project.project);
+}
+
+Project ask_for_project(const hooks::ProjectCandidates& found, const Invocation& invocation) {
+  for (std::size_t i = 0; i < found.candidates.size(); ++i)
+    invocation.note("cli-run-projects-entry", {{"number", i + 1},
+                                               {"project", label(found.candidates[i])},
+                                               {"id", found.candidates[i].project_id.text()}});
+  if (found.truncated) invocation.note("cli-run-projects-more");
+  const auto answer = ask("cli-run-projects-prompt", invocation);
+  const auto choice = read_choice(answer.value_or(""), found.candidates.size());
+  if (!choice) throw std::runtime_error(invocation.localizer.text("cli-run-projects-cancelled"));
+  return found.candidates[*choice];
+}
+
+}  // namespace
+
+ProjectChoice::ProjectChoice(hooks::CheckoutRequest request, const TypedProject& named, const ServerTarget& server,
+                             const Invocation& invocation)
+    : named_(named), server_(server), invocation_(invocation), request_(std::move(request)) {
+  request_.project_id = named.id;
+  if (named.id || named.project) return;
+  const json::Value known = json::parse_or_null(files::read_if_exists(note()).value_or(""));
+  request_.project_id = remembered_ = Uuid::parse(json::text_of(known, "project_id"));
+}
+
+std::filesystem::path ProjectChoice::note() const {
+  std::string key = display_server_url(server_) + "\n" + request_.repo_fingerprint;
+  for (const auto& [name, value] : form_decode(request_.place))
+    if (name == "workspace" || name == "project") key.append("\n").append(name).append("=").append(value);
+  return cursor_path(invocation_.config.data_dir / "chosen-projects", key);
+}
+
+hooks::ProjectAnswer ProjectChoice::own_project() const {
+  return ServerClient(server_, invocation_.localizer)
+      .get_json<hooks::ProjectAnswer>("/hook/project", form_decode(request_.place));
+}
+
+bool ProjectChoice::needs_choice(const std::exception& error) const {
+  return remembered_ ? is_unknown_project(error) : !named_.id && is_ambiguous(error);
+}
+
+void ProjectChoice::choose(bool may_ask) {
+  const Localizer& localizer = invocation_.localizer;
+  hooks::NamedProject name{named_.workspace.value_or(""), named_.project.value_or("")};
+  if (remembered_) {
+    const hooks::ProjectAnswer own = own_project();
+    if (!own.project_id) return forget();  // it begins now
+    name = {own.workspace, own.project};
+  } else if (!named_.workspace) {
+    for (const auto& [key, value] : form_decode(request_.place))
+      if (key == "workspace") name.workspace = value;
+    name.workspace = project_names::possible(name.workspace, project_names::default_workspace);
+  }
+  const auto found = in_context([&] { return localizer.text("cli-run-projects-listing"); }, [&] {
+    return ServerClient(server_, localizer)
+        .post_json<hooks::ProjectCandidates>("/workstream/project-candidates", name);
+  });
+  if (found.candidates.empty()) throw std::runtime_error(localizer.text("cli-run-projects-none"));
+  if (!may_ask) {
+    std::string choices;
+    for (const Project& each : found.candidates)
+      choices += fmt::format("{}{} ({})", choices.empty() ? "" : ", ", terminal_safe_line(each.project), each.project_id.text());
+    throw std::runtime_error(localizer.text(remembered_ ? "cli-run-projects-gone" : "cli-run-projects-ambiguous",
+                                            {{"choices", choices}}));
+  }
+  invocation_.note(remembered_ ? "cli-run-projects-gone-heading" : "cli-run-projects-heading");
+  request_.project_id = ask_for_project(found, invocation_).project_id;
+}
+
+void ProjectChoice::forget() {
+  std::error_code ignored;
+  std::filesystem::remove(note(), ignored);
+  request_.project_id = remembered_ = std::nullopt;
+}
+
+void ProjectChoice::remember(const Uuid& id) {
+  if (id == remembered_ || named_.project) return;  // a name that somebody types is for this time
+  try {
+    if (own_project().project_id == id.text()) return forget();
+    files::replace(note(), json::write({{"project_id", id.text()}}) + "\n");
+  } catch (const std::exception& error) {
+    invocation_.note("cli-run-project-not-remembered", {{"error", describe(error)}, {"project_id", id.text()}});
+  }
+}
+
+}  // namespace orvane::cli

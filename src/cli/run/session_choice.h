@@ -1,0 +1,22 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "cli/run/launch.h"
+#include "store/sessions/managed_runs.h"
+
+namespace orvane::cli {
+
+// With which of its earlier conversations an agent goes on, and how far the server has read that.
+struct EarlierSession {
+  std::string id;
+  std::optional<std::string> source_cursor{};
+};
+
+// The workstream's own; where there is none yet, the user may choose one that was held before. Nothing for a new one, and
+// where the user's own arguments say which.
+std::optional<EarlierSession> session_to_resume(const Launch& launch, const Harness& harness,
+                                                const managed_runs::Started& started, const Invocation& invocation);
+
+}  // namespace orvane::cli

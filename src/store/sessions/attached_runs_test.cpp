@@ -1,0 +1,33 @@
+#include "store/sessions/attached_runs.h"
+
+#include "store/errors.h"
+#include "store/test_database.h"
+
+namespace orvane {
+namespace {
+
+using attached_runs::State;
+
+using AttachedRunsTest = DatabaseTest;
+
+TEST_F(AttachedRunsTest, ASilentSessionKeepsItsPlaceUntilOthersTakeIt) {
+  const managed_runs::Start start{.checkout = {.project = add_project("default", {.name = "shop"}), .repository = "r", .tree = "t"},
+                                  .directory = "/srv/shop",
+                                  .agent = AgentKind::claude_code,
+                                  .lease_owner = "laptop:1"};
+  const attached_runs::Session session{AgentKind::claude_code, "a"};
+  constexpr Micros silence = 900 * micros_per_second;
+  Micros now = now_micros();
+  EXPECT_EQ(attached_runs::poll(db, session, silence, now).state, State::unattached);
+  const Uuid run = attached_runs::attach(db, start, session, silence, now).id;
+  EXPECT_EQ(attached_runs::attach(db, start, session, silence, now).id, run);  // after a compaction
+  EXPECT_THROW(managed_runs::start(db, start, now + silence / 2), StoreError);
+  now += 2 * silence;
+  EXPECT_EQ(attached_runs::poll(db, session, silence, now).run_id, run);
+  now += 2 * silence;
+  managed_runs::start(db, start, now);
+  EXPECT_EQ(attached_runs::poll(db, session, silence, now).state, State::superseded);
+}
+
+}  // namespace
+}  // namespace orvane
