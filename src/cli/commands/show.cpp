@@ -4,6 +4,7 @@
 
 #include "base/dialog.h"
 #include "cli/agents/presence.h"
+#include "cli/checkout/checkout.h"
 #include "cli/run/earlier_work.h"
 #include "cli/run/menu.h"
 #include "cli/run/picker.h"
@@ -113,7 +114,9 @@ int run(const ShowArgs& args, Invocation& invocation) {
     for (const Harness& harness : harnesses()) names.append(names.empty() ? "" : ", ").append(harness.name);
     throw std::runtime_error(localizer.text("cli-show-no-agent", {{"names", names}}));
   }
-  const std::vector<LocalProject> projects = projects_here(server, args.workspace, !args.no_scan, invocation);
+  const auto here = working_directory(invocation.env);
+  if (!here) throw std::runtime_error(localizer.text("cli-run-no-directory"));
+  const auto projects = projects_here(server, args.workspace, args.no_scan ? std::nullopt : here, invocation);
   if (args.json) {
     invocation.print_json(document(server.target(), projects, agents));
     return 0;
@@ -125,8 +128,7 @@ int run(const ShowArgs& args, Invocation& invocation) {
   const auto chosen = pick(choices, invocation);
   if (!chosen) return 0;
   const LocalProject* const known = *chosen > 0 ? &projects[*chosen - 1] : nullptr;
-  const fs::path here = fs::current_path();
-  const auto name = known ? label_of(known->project) : ask_for_name(here, invocation);
+  const auto name = known ? label_of(known->project) : ask_for_name(*here, invocation);
   if (!name) return 0;
 
   PickerList programs{.title = localizer.text("cli-picker-agent-title", {{"project", *name}})};
@@ -140,7 +142,7 @@ int run(const ShowArgs& args, Invocation& invocation) {
     check_again(*known, server, invocation);
     launch.directory = known->path;
   } else {
-    launch.directory = create_project(here, *name, args.workspace.value_or(std::string(project_names::default_workspace)),
+    launch.directory = create_project(*here, *name, args.workspace.value_or(std::string(project_names::default_workspace)),
                                       launch.harness->agent == AgentKind::claude_code, invocation);
   }
   return go_and_launch(std::move(launch), invocation);

@@ -92,8 +92,8 @@ bool is_project_name(const std::string& name) {
 
 }  // namespace
 
-std::vector<LocalProject> projects_here(ServerClient& server, const std::optional<std::string>& workspace, bool scans,
-                                        const Invocation& invocation) {
+std::vector<LocalProject> projects_here(ServerClient& server, const std::optional<std::string>& workspace,
+                                        const std::optional<fs::path>& scanned, const Invocation& invocation) {
   std::vector<LocalProject> found;
   const auto add = [&](LocalProject project) {
     if (std::ranges::find(found, project.path, &LocalProject::path) == found.end()) found.push_back(std::move(project));
@@ -128,8 +128,8 @@ std::vector<LocalProject> projects_here(ServerClient& server, const std::optiona
   if (!silence.empty())
     for (const fs::path& directory : KnownCheckouts(invocation.config.data_dir, server.target()).list())
       add_directory(directory, true);
-  if (scans)
-    for (const fs::path& directory : scan(fs::current_path())) add_directory(directory, false);
+  if (scanned)
+    for (const fs::path& directory : scan(*scanned)) add_directory(directory, false);
   ask([&] { add_numbers(found, server); });
   if (!silence.empty()) invocation.note("cli-show-without-listing", {{"error", silence}});
 

@@ -22,10 +22,10 @@ struct LocalProject {
   Micros last_used = 0;
 };
 
-// The latest first. Where the server is away, only what the directories say themselves. `scans` looks at the current
-// directory and those right below it, too.
-std::vector<LocalProject> projects_here(ServerClient& server, const std::optional<std::string>& workspace, bool scans,
-                                        const Invocation& invocation);
+// The latest first. Where the server is away, only what the directories say themselves. `scanned` is looked at,
+// too, with the directories right below it.
+std::vector<LocalProject> projects_here(ServerClient& server, const std::optional<std::string>& workspace,
+                                        const std::optional<std::filesystem::path>& scanned, const Invocation& invocation);
 
 // The message that says why no project of this name can be made there; nothing where it can.
 std::string_view refusal_of_name(const std::filesystem::path& parent, const std::string& name);
