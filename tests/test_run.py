@@ -6,6 +6,7 @@ import json
 import os
 import pathlib
 import pty
+import shutil
 import signal
 import sqlite3
 import subprocess
@@ -136,6 +137,10 @@ class RunTest(harness.TestCase):
         [workstream] = self.workstreams()
         self.assertIn("One.", self.said(workstream["workstream_id"]))
 
+    def test_a_signal_for_the_launcher_is_for_the_agent(self):
+        self.claude("One.", "!kill -INT $(ps -o ppid= -p $PPID); sleep 9", status=128 + signal.SIGINT)
+        self.assertIn("One.", self.said(self.workstreams()[0]["workstream_id"]))
+
     def test_one_agent_at_a_time(self):
         program = harness.PROGRAM
         told = self.claude(f"!{program} run claude -p Other. 2>&1; {program} run --new second claude -p Other. >/dev/null")
@@ -220,7 +225,9 @@ class RunTest(harness.TestCase):
         self.wait_for_events(self.server)
         self.assertEqual(projects()["acme-api"]["session_count"], 3)
         self.assertIn("continuing default/acme-api in", self.talk("/", ["continue"]))
-        self.orvane("purge-project", "--project", "acme-api", "--confirm")
+        self.orvane("merge-project", "--from", "acme-api", "--into", "else-api", "--confirm")
+        self.assertIn("And now?", self.claude("Still there?", options=["--fresh"]))
+        self.orvane("purge-project", "--project", "else-api", "--confirm")
         self.claude("The checkout's own project begins now.")
         self.assertEqual(len(self.workstreams()), 1)
 
@@ -268,26 +275,13 @@ class RunTest(harness.TestCase):
         self.claude("Hello.")
         self.assertEqual(len(self.workstreams()), 1)
 
-    def test_an_agent_runs_in_a_sandbox(self):
-        self.assertIn("refusing to run unjailed", self.orvane("run", "--jail", "claude", status=1).stderr)
-        box = pathlib.Path(self.directory) / "bin" / "boxkeep"
-        box.write_text('#!/bin/sh\n[ "$1" = --help ] && exec echo "--ssh --aws/--gpu --map --rw-map"\necho "box: $*"\n'
-                       'while [ "$1" != -- ]; do shift; done\nshift\nexec "$@"\n')
-        box.chmod(0o755)
-        (pathlib.Path(self.directory) / ".aws").mkdir()
-        run = self.orvane("run", "--jail=gpu", "--jail-map", "/usr/share", "claude", "-p", "Hello.", status=3).stdout
-        self.assertRegex(run, r"^box: --network --agent-state .*--env ORVANE_JAILED --no-aws --gpu --map /usr/share -- \S+ run --jail=gpu")
-        self.assertIn("told:", run)
-        self.assertIn("--env ORVANE_JAILED --aws --", self.orvane("run", "--jail", "claude").stdout)
-        for words, reason in ((["--jail=docker"], "does not support --docker"), (["--jail=x"], "unknown toggle `x`"),
-                              (["--jail", "--jail-map", self.directory], "it holds your home"),
-                              (["--jail", "--jail-rw-map", self.directory + "/.aws"], "lies among them")):
-            self.assertIn(reason, self.orvane("run", *words, "claude", status=1).stderr)
-
     def test_the_last_agent_is_the_usual_one(self):
         self.assertIn("no session of an agent was found", self.orvane("run", status=1).stderr)
         self.claude("Hello.")
         self.assertIn("told:", self.orvane("run").stdout)
+        (pathlib.Path(self.directory) / "bin" / "claude").rename(pathlib.Path(self.directory) / "claude")
+        if not shutil.which("claude"):
+            self.assertIn("not available in the host PATH: claude", self.orvane("run", status=1).stderr)
 
     def talk(self, directory, words, *dialogue, status=0, **variables):
         """Answers each question of a command on a terminal. Returns all that it has shown."""
@@ -314,12 +308,6 @@ class RunTest(harness.TestCase):
         self.claude("Hello.")
         self.talk(self.shop, ["continue", "--yolo"], (b"Proceed?", b"n\n"), (b"not confirmed", b""), status=1)
         self.talk(self.shop, yolo, (b"Proceed?", b"\n"), (b"Select [q]:", b"q\n"))
-        box = pathlib.Path(self.directory) / "bin" / "boxkeep"
-        box.write_text('#!/bin/sh\n[ "$1" = --help ] || echo "in the box"\n')
-        box.chmod(0o755)
-        self.talk(self.shop, yolo, (b"Proceed?", b"\n"), (b"inside it?", b"\n"), (b"in the box", b""))
-        self.talk(self.shop, yolo, (b"Proceed?", b"\n"), (b"inside it?", b"\x04"), (b"not confirmed", b""), status=1)
-        self.talk(self.shop, [*yolo, "--no-jail"], (b"Proceed?", b"\n"), (b"Select [q]:", b"q\n"))
 
     def test_on_a_terminal_the_work_goes_on(self):
         self.talk(self.shop, ["run", "claude"], (b"Select [q]:", b"9\n"), (b"Choose a listed number", b"r\n"),

@@ -7,12 +7,14 @@
 namespace orvane {
 
 // It has our terminal, and whatever the shell has opened for us; `changes` as in ProgramOptions. Ctrl-C is for it alone:
-// we stay until it has ended, and pass on when somebody ends us. When it stops (Ctrl-Z), so do we.
+// we stay until it has ended, and pass on what another process sends us. When it stops (Ctrl-Z), so do we.
 //
 // Returns its status as a shell tells it: 128 and more for a signal. Throws std::system_error where it can't be started.
 int run_in_foreground(const std::vector<std::string>& command, const std::vector<std::string>& changes);
 
 // What a program was given, without its name: this one, or that of a process id. Nothing where there is no telling.
 std::vector<std::string> program_words(const std::string& process = "self");
+// Whether the process has started others that still run.
+bool runs_others(const std::string& process);
 
 }  // namespace orvane

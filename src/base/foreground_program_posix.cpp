@@ -18,9 +18,9 @@ namespace {
 
 volatile std::sig_atomic_t program = 0;
 
-void stay(int) {}
-void pass_on(int signal) {
-  if (program > 0) ::kill(program, signal);
+// What the terminal sends (Ctrl-C, its own end) the program has got itself.
+void pass_on(int signal, siginfo_t* from, void*) {
+  if (program > 0 && from->si_code <= 0) ::kill(program, signal);
 }
 
 // Handlers end with a new program, while what is ignored stays so: it gets the signals as we did.
@@ -29,7 +29,8 @@ class Patience {
   Patience() {
     for (Signal& signal : signals_) {
       struct sigaction handling {};
-      handling.sa_handler = signal.number == SIGTERM ? pass_on : stay;
+      handling.sa_sigaction = pass_on;
+      handling.sa_flags = SA_SIGINFO;
       ::sigaction(signal.number, nullptr, &signal.before);
       if (signal.before.sa_handler != SIG_IGN) ::sigaction(signal.number, &handling, nullptr);
     }
@@ -79,6 +80,11 @@ std::vector<std::string> program_words(const std::string& process) {
   return words;
 }
 
+bool runs_others(const std::string& process) {
+  std::ifstream children("/proc/" + process + "/task/" + process + "/children");
+  return children.peek() != std::ifstream::traits_type::eof();
+}
+
 int run_in_foreground(const std::vector<std::string>& command, const std::vector<std::string>& changes) {
   const Patience patience;
   program = start(command, changes);
@@ -89,7 +95,9 @@ int run_in_foreground(const std::vector<std::string>& command, const std::vector
     }
     if (WIFSTOPPED(status)) {
       ::kill(::getpid(), SIGSTOP);  // the shell is waiting for that, and wakes us up again
-      ::kill(program, SIGCONT);
+      siginfo_t continued{};
+      ::waitid(P_PID, static_cast<id_t>(program), &continued, WCONTINUED | WNOHANG);
+      if (continued.si_pid == 0) ::kill(program, SIGCONT);  // it was us alone
       continue;
     }
     program = 0;

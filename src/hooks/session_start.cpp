@@ -458,7 +458,11 @@ std::optional<managed_runs::Run> SessionStart::join_run(const ContextQuery& quer
       return managed_runs::join(db, *id, {.owner = owner}, parse_agent_kind(query.agent), query.session_id, now_micros());
     });
   } catch (const std::exception& error) {
-    log_hooks.warn("could not join a managed run", {{"error", describe(error)}});
+    const auto* refusal = dynamic_cast<const StoreError*>(&error);
+    if (refusal && refusal->kind() == StoreError::Kind::workstream_busy)
+      log_hooks.info("a session works beside its checkout's workstream", {{"reason", refusal->what()}});
+    else
+      log_hooks.warn("could not join a managed run", {{"error", describe(error)}});
     return std::nullopt;
   }
 }
@@ -491,7 +495,7 @@ std::string SessionStart::told_of_run(const StartingSession& session, std::size_
   if (!told) return {};
   const std::string& id = session.query.session_id;
   return services_.store.write("tell_of_workstream", [&](db::Connection& db) -> std::string {
-    const std::int64_t before = managed_runs::tell(db, *session.run, id, told->through, session.now);
+    const std::int64_t before = managed_runs::tell(db, *session.run, id, told->through);
     if (!gone.stop_requested() && services_.deliveries.add(session.query.request, {session.run->id, id, before}))
       return told->text;
     db.roll_back_at_end();

@@ -261,7 +261,7 @@ class Routes {
     services_.store.write("accept_managed_run_context", [&](db::Connection& db) {
       const managed_runs::Run run = who.own_run(db, id, Access::write);
       if (!managed_runs::renew(db, run.id, now_micros())) throw Refusal{409, "managed run lease is not active"};
-      managed_runs::tell(db, run, run.session, run.through, now_micros());
+      managed_runs::tell(db, run, run.is_linked ? run.session : std::nullopt, run.through);
     });
   }
 

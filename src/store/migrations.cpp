@@ -179,6 +179,7 @@ constexpr Migration migrations[] = {
     {128, "file_moves"},
     {129, "workstreams_have_owners"},
     {130, "listed_messages"},
+    {131, "runs_by_session"},
 };
 
 struct Applied {

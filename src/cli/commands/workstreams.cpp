@@ -27,12 +27,10 @@ Answer ask_here(std::string_view route, Request request, const TypedProject& nam
   if (!directory) throw std::runtime_error(invocation.localizer.text("cli-run-no-directory"));
   const ServerTarget server = agents_server(invocation);
   ProjectChoice project(checkout_request(*directory, invocation.env, named.workspace, named.project), named, server, invocation);
-  Answer answer = project.resolve(may_choose && can_ask(), [&](const hooks::CheckoutRequest& checkout) {
+  return project.resolve(may_choose && can_ask(), [&](const hooks::CheckoutRequest& checkout) {
     static_cast<hooks::CheckoutRequest&>(request) = checkout;
     return ServerClient(server, invocation.localizer).post_json<Answer>(route, request);
   });
-  project.remember();
-  return answer;
 }
 
 // --- workstreams ---------------------------------------------------------------------------------

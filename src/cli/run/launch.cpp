@@ -82,8 +82,16 @@ class Run {
     for (const transcripts::LocalSession& session : sessions)
       if (std::ranges::count(available_, session.agent) > 0 && (!latest || latest->changed < session.changed))
         latest = &session;
-    if (!latest) throw std::runtime_error(invocation_.localizer.text("cli-run-no-agent"));
-    harness_ = &harness_of(latest->agent);
+    if (latest) {
+      harness_ = &harness_of(latest->agent);
+      return;
+    }
+    std::string missing;
+    for (const Harness& harness : harnesses())
+      if (std::ranges::count(sessions, harness.agent, &transcripts::LocalSession::agent) > 0)
+        missing.append(missing.empty() ? "" : ", ").append(harness.program);
+    throw std::runtime_error(
+        invocation_.localizer.text(missing.empty() ? "cli-run-no-agent" : "cli-run-no-programs", {{"names", missing}}));
   }
 
   std::string program() const { return launch_.program.empty() ? std::string(harness_->program) : launch_.program; }

@@ -37,11 +37,19 @@ struct Holder {
   std::string launcher;
   Micros until;
 
-  // Then they work there, and don't go before their agent has ended.
-  bool is_there(const ProcessEnv& env) const {
+  // Nothing for one on another machine.
+  std::optional<std::string> process(const ProcessEnv& env) const {
     const std::string own = lease_owner(env);
     const std::string machine = own.substr(0, own.rfind(':') + 1);
-    return launcher.starts_with(machine) && !program_words(launcher.substr(machine.size())).empty();
+    return launcher.starts_with(machine) ? std::optional(launcher.substr(machine.size())) : std::nullopt;
+  }
+  bool is_there(const ProcessEnv& env) const {
+    const auto own = process(env);
+    return own && !program_words(*own).empty();
+  }
+  bool has_agent(const ProcessEnv& env) const {
+    const auto own = process(env);
+    return own && runs_others(*own);
   }
 };
 
@@ -107,22 +115,25 @@ hooks::StartRun run_request(const Launch& launch, AgentKind agent, const std::ve
 std::optional<managed_runs::Started> HeldRun::open(hooks::StartRun request, Launch& launch) {
   const TypedProject named{launch.workspace, launch.project, launch.project_id};
   ProjectChoice project(request, named, server_, invocation_);
-  const bool needs_server = launch.requires_server || project.id();
   try {
     auto started = project.resolve(can_ask(), [&](const hooks::CheckoutRequest& checkout) {
       static_cast<hooks::CheckoutRequest&>(request) = checkout;
       return open_or_make(request, launch);
     });
-    if (const auto& id = project.id(); id && (!started.resolved_project || started.resolved_project->project_id != *id)) {
-      cancel();
-      throw std::runtime_error(invocation_.localizer.text("cli-run-project-not-confirmed"));
+    if (project.id()) {
+      if (!started.resolved_project) {
+        cancel();
+        throw std::runtime_error(invocation_.localizer.text("cli-run-project-not-confirmed"));
+      }
+      project.remember(*started.resolved_project);
     }
-    project.remember();
     heartbeat_ = std::jthread([this, run = started.run_id](const std::stop_token& stop) { keep_alive(run, stop); });
     return started;
   } catch (const std::exception& error) {
-    if (!is_server_away(error) || needs_server)
-      std::throw_with_nested(Context(invocation_.localizer.text(reason_for(error))));
+    const bool is_away = is_server_away(error);
+    if (!is_away || launch.requires_server || project.id())
+      std::throw_with_nested(Context(invocation_.localizer.text(
+          is_away && !launch.requires_server ? "cli-run-project-needs-server" : reason_for(error))));
     invocation_.note("cli-run-without-server", {{"server", display_server_url(server_)},
                                                 {"agent", std::string(label_of(request.agent))}});
     return std::nullopt;
@@ -153,16 +164,21 @@ managed_runs::Started HeldRun::open_or_make(const hooks::StartRun& request, Laun
   return select();  // another launcher has just made it
 }
 
-// Somebody who has it may just be done, or have gone without a word: then it is free when their lease ends.
+// Whoever has it may just be done; or they have gone without a word, and it is free when their lease ends. Nobody waits for
+// an agent that works.
 managed_runs::Started HeldRun::open_when_free(const hooks::StartRun& request) {
+  const ProcessEnv& env = invocation_.env;
   bool is_told = false;
   const auto try_for_a_while = [&] {
     const auto end = std::chrono::steady_clock::now() + 5s;
-    for (;; pause_for(250ms, {})) {
+    for (int tries = 1;; ++tries, pause_for(250ms, {})) {
       try {
         return post(request);
       } catch (const std::exception& error) {
-        if (!holder_in(error) || std::chrono::steady_clock::now() >= end) throw;
+        const auto holder = holder_in(error);
+        if (!holder || std::chrono::steady_clock::now() >= end) throw;
+        if (tries == 1) continue;  // git may be the last that it runs
+        if (holder->has_agent(env)) throw;
         if (!std::exchange(is_told, true)) invocation_.note("cli-run-busy-for-now");
       }
     }
@@ -172,7 +188,7 @@ managed_runs::Started HeldRun::open_when_free(const hooks::StartRun& request) {
   } catch (const std::exception& error) {
     const auto holder = holder_in(error);
     const Micros left = holder ? std::max<Micros>(holder->until - now_micros(), 0) : 0;
-    if (!holder || !can_ask() || left > 100 * micros_per_second || holder->is_there(invocation_.env)) throw;
+    if (!holder || holder->is_there(env) || !can_ask() || left > 100 * micros_per_second) throw;
     const auto wait = std::chrono::ceil<std::chrono::seconds>(std::chrono::microseconds(left) + 1s);
     invocation_.note("cli-run-waiting-for-lease",
                      {{"owner", holder->launcher}, {"until", time_of_day(holder->until)}, {"seconds", wait.count()}});

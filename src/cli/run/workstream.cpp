@@ -284,8 +284,9 @@ hooks::CheckoutRequest checkout_request(const fs::path& directory, const Process
 
 std::string lease_owner(const ProcessEnv& env) {
   char name[256] = {};
-  if (::gethostname(name, sizeof name - 1) != 0 || !name[0]) return env.text("HOSTNAME").value_or("localhost");
-  return fmt::format("{}:{}", name, ::getpid());
+  std::string host = ::gethostname(name, sizeof name - 1) == 0 && name[0] ? name : env.text("HOSTNAME").value_or("localhost");
+  if (host == "hook-attach") host.insert(0, "host-");  // the server means other sessions by that
+  return fmt::format("{}:{}", host, ::getpid());
 }
 
 bool answers(const ServerTarget& server, const Invocation& invocation) {

@@ -31,6 +31,9 @@ constexpr log::Target log_server{"orvane_mcp::server"};
 
 constexpr std::size_t most_scopes = 25;
 constexpr std::int64_t most_pinned = 10;  // and at most every other hit: the rest is what was asked for
+// Of the first hit's rank. What fits less is read in vain: among 1,300 questions none was answered by it, and every
+// sixth hit was of that kind.
+constexpr double least_rank = 0.2;
 constexpr std::size_t longest_kept_query = 4096;
 constexpr std::int64_t usual_history = 500;
 constexpr std::size_t longest_answer = 32'000;  // more than any model is allowed to write
@@ -158,6 +161,9 @@ class Query {
       answer_.relevance_filter_unavailable =
           "min_relevance could not be applied: the server's reranker does not work, and its log "
           "says why; the hits are returned unfiltered in fused order";
+    // Whoever says how many wants them all.
+    if (!is_reranked() && !args_.limit && !found_.empty())
+      std::erase_if(found_, [least = least_rank * found_.front().rank](const PageHit& hit) { return hit.rank > least; });
     const auto limit = static_cast<std::size_t>(plan_.query.limit);
     for (const pages::Preview& page : pinned_) {
       answer_.hits.push_back(SearchHit::of(page));

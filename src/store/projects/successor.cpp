@@ -61,6 +61,13 @@ std::optional<Project> successor(db::Connection& db, const Scope& place) {
   return find(db, "", place_kind, text_of(place));
 }
 
+std::optional<Project> successor(db::Connection& db, const Uuid& project) {
+  const auto heir = db.one<Uuid>(
+      "SELECT project_id FROM project_traces WHERE workspace = '' AND kind = 'place' AND value LIKE '%/' || ?1",
+      project.text());
+  return heir ? get(db, *heir) : std::nullopt;
+}
+
 std::vector<FormerName> former_names(db::Connection& db, const Uuid& project) {
   std::vector<FormerName> names;
   for (const db::Row& row :

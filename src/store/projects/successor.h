@@ -25,8 +25,9 @@ std::optional<Project> successor(db::Connection& db, std::string_view workspace,
                                  const RepositoryIdentity& identity);
 // Of the innermost folder that holds this one.
 std::optional<Project> successor_at(db::Connection& db, std::string_view workspace, std::string_view directory);
-// For whoever remembers the ids that a project had.
+// For whoever remembers the ids that a project had, or its own alone.
 std::optional<Project> successor(db::Connection& db, const Scope& place);
+std::optional<Project> successor(db::Connection& db, const Uuid& project);
 
 // --- The other way round
 

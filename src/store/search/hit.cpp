@@ -1,5 +1,7 @@
 #include "store/search/hit.h"
 
+#include <cmath>
+
 #include "core/match_snippet.h"
 
 namespace orvane {
@@ -8,12 +10,21 @@ using record::defaulted;
 using record::optional;
 using record::required;
 
+namespace {
+
+// Agents pay for each digit, and none beyond these tells hits apart.
+double short_rank(double rank) {
+  return std::round(rank * 1e6) / 1e6;
+}
+
+}  // namespace
+
 SearchHit SearchHit::of(const PageHit& hit) {
   return {.id = hit.id.text(),
           .path = hit.path,
           .title = hit.title,
           .snippet = snippet_html(hit.snippet),
-          .rank = hit.rank,
+          .rank = short_rank(hit.rank),
           .superseded = !hit.is_latest || hit.is_replaced,
           .trust_class = hit.trust};
 }

@@ -64,14 +64,20 @@ AgentKind agent_for(db::Connection& db, const Start& start, const Uuid& workstre
   return start.agent;
 }
 
+// Which agent worked last is asked of their times, and clocks jump back.
 void make_current(db::Connection& db, const Run& run, std::string_view session, Micros now) {
+  now = std::max(now, 1 + db.value<Micros>("SELECT COALESCE(MAX(updated_at), 0) FROM workstream_native_sessions"
+                                           " WHERE workstream_id = ?1",
+                                           run.workstream));
   db.run("UPDATE workstream_native_sessions SET is_current = 0, updated_at = ?4"
          " WHERE workstream_id = ?1 AND agent_kind = ?2 AND native_session_id <> ?3 AND is_current",
          run.workstream, record::name(run.agent), session, now);
   db.run("INSERT INTO workstream_native_sessions (workstream_id, agent_kind, native_session_id, delivery_cursor,"
          " created_at, updated_at)"
          " VALUES (?1, ?2, ?3, (SELECT iif(context_delivered, sync_after, 0) FROM managed_runs WHERE id = ?5), ?4, ?4)"
-         " ON CONFLICT DO UPDATE SET is_current = 1, updated_at = excluded.updated_at",
+         " ON CONFLICT DO UPDATE SET is_current = 1, updated_at = excluded.updated_at, delivery_cursor = MAX(delivery_cursor,"
+         // What its launcher has told the agent, before anybody knew the session.
+         " (SELECT iif(context_delivered AND native_session_linked_at IS NULL, sync_after, 0) FROM managed_runs WHERE id = ?5))",
          run.workstream, record::name(run.agent), session, now, run.id);
 }
 
@@ -154,8 +160,10 @@ Started start(db::Connection& db, const Start& start, Micros now) {
          started.native_session_id, workstreams::last_sequence(db, workstream.id), now + lease, now,
          start.checkout.owner, previous ? std::optional(record::name(previous->agent)) : std::nullopt,
          previous ? std::optional(previous->native_session_id) : std::nullopt, start.keeps_project);
-  db.run("UPDATE workstreams SET selected_at = ?2, updated_at = ?2, cwd = ?3 WHERE id = ?1", workstream.id, now,
-         start.directory);
+  // The one chosen last is the current one, whatever the clock said before.
+  db.run("UPDATE workstreams SET selected_at = MAX(?2, (SELECT MAX(selected_at) + 1 FROM workstreams)), updated_at = ?2,"
+         " cwd = ?3 WHERE id = ?1",
+         workstream.id, now, start.directory);
   return started;
 }
 
@@ -228,15 +236,14 @@ std::vector<workstreams::Event> news_for(db::Connection& db, const Run& run, con
   return workstreams::untold(db, run.workstream, run.agent, session.value_or(""), run.through, most_events);
 }
 
-std::int64_t tell(db::Connection& db, const Run& run, const std::optional<std::string>& session, std::int64_t sequence,
-                  Micros now) {
+std::int64_t tell(db::Connection& db, const Run& run, const std::optional<std::string>& session, std::int64_t sequence) {
   const auto read_before = db.one<std::int64_t>(
       "SELECT delivery_cursor FROM workstream_native_sessions WHERE workstream_id = ?1 AND agent_kind = ?2"
       " AND native_session_id = ?3",
       run.workstream, record::name(run.agent), session);
-  db.run("UPDATE workstream_native_sessions SET delivery_cursor = MAX(delivery_cursor, ?4), updated_at = ?5"
+  db.run("UPDATE workstream_native_sessions SET delivery_cursor = MAX(delivery_cursor, ?4)"
          " WHERE workstream_id = ?1 AND agent_kind = ?2 AND native_session_id = ?3",
-         run.workstream, record::name(run.agent), session, sequence, now);
+         run.workstream, record::name(run.agent), session, sequence);
   db.run("UPDATE managed_runs SET context_delivered = 1, sync_after = ?2 WHERE id = ?1", run.id, sequence);
   return read_before.value_or(0);
 }

@@ -56,6 +56,7 @@ struct Project {
   std::string workspace;
   std::string project;
 
+  bool operator==(const Project&) const = default;
   static const record::Table& table();
 };
 
@@ -116,8 +117,7 @@ std::vector<workstreams::Event> news_for(db::Connection& db, const Run& run, con
 
 // The agent gets to read all until `sequence` in that session or, while nobody knows it, in the one that is linked next.
 // Returns what it had read before, for `take_back`.
-std::int64_t tell(db::Connection& db, const Run& run, const std::optional<std::string>& session, std::int64_t sequence,
-                  Micros now);
+std::int64_t tell(db::Connection& db, const Run& run, const std::optional<std::string>& session, std::int64_t sequence);
 void take_back(db::Connection& db, const Uuid& run, std::string_view session, std::int64_t read_before);
 
 // --- What comes of it ----------------------------------------------------------------------------

@@ -62,7 +62,7 @@ TEST_F(ManagedRunsTest, EachSessionHearsOnceWhatOthersDid) {
   };
   EXPECT_TRUE(join(second, "b"));
   EXPECT_THAT(untold(second, "b"), testing::ElementsAre("First."));
-  const std::int64_t before = managed_runs::tell(db, run(second), "b", 1, now);
+  const std::int64_t before = managed_runs::tell(db, run(second), "b", 1);
   EXPECT_THAT(untold(second, "b"), testing::IsEmpty());
   managed_runs::take_back(db, second.run_id, "b", before);  // its answer got lost
   EXPECT_THAT(untold(second, "b"), testing::ElementsAre("First."));
@@ -109,6 +109,17 @@ TEST_F(ManagedRunsTest, ARunHoldsItsWorkstreamWhileItsLauncherIsThere) {
   // A clock that was wrong.
   db.run("UPDATE managed_runs SET lease_expires_at = ?1 WHERE id = ?2", now + micros_per_day, second.run_id);
   EXPECT_NO_THROW(start_again(now));
+}
+
+TEST_F(ManagedRunsTest, TheLastIsTheLastThoughTheClockWentBack) {
+  work(managed_runs::start(db, start(AgentKind::claude_code), now), "a", "First.");
+  Start other = start(AgentKind::codex);
+  now -= micros_per_day;
+  work(managed_runs::start(db, other, now), "b", "Second.");
+  EXPECT_EQ(managed_runs::start(db, start(AgentKind::crush), now).previous_native_session->native_session_id, "b");
+  other.new_workstream = "other";
+  const Started latest = managed_runs::start(db, other, now);
+  EXPECT_EQ(workstreams::recent(db, other.checkout, 1, 0).front().workstream_id, latest.workstream_id);
 }
 
 }  // namespace

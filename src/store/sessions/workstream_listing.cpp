@@ -17,7 +17,7 @@ const record::Names& names_of(Attention) {
 std::vector<Overview> by_attention(db::Connection& db, Micros now, std::uint64_t limit, std::uint64_t offset) {
   // A run that says nothing of its end was cut off.
   static const std::string sql = fmt::format(
-      "WITH runs AS (SELECT *, ROW_NUMBER() OVER (PARTITION BY workstream_id ORDER BY started_at DESC, id DESC) AS place"
+      "WITH runs AS (SELECT *, ROW_NUMBER() OVER (PARTITION BY workstream_id ORDER BY rowid DESC) AS place"
       "   FROM managed_runs),"
       " listed AS (SELECT w.id, w.name, w.project_id, w.updated_at, r.id AS run, r.agent_kind, r.started_at, r.ended_at,"
       "   CASE WHEN {} THEN 0 WHEN r.id IS NOT NULL AND (r.state <> 'finished' OR r.exit_code IS NOT 0) THEN 1"
