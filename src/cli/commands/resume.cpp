@@ -87,12 +87,14 @@ struct ResumeArgs {
 
 std::vector<Placed> workstreams_everywhere(EarlierWork& earlier, const Localizer& localizer) {
   std::vector<Placed> found;
-  std::ranges::copy_if(earlier.workstreams(), std::back_inserter(found), [&](const Placed& each) { return earlier.is_usable(each); });
+  std::ranges::copy_if(earlier.workstreams(), std::back_inserter(found),
+                       [&](const Placed& each) { return earlier.is_usable(each); });
   earlier.tell_of_obstacles("cli-checkout-skipped");
   if (!found.empty()) return found;
   const std::size_t skipped = earlier.obstacles().size();
-  const std::string reason = localizer.text(skipped > 0 ? "cli-resume-all-skipped" : "cli-resume-none-saved", {{"count", skipped}});
-  throw std::runtime_error(localizer.text("cli-resume-nothing", {{"reason", reason}}));
+  const std::string_view reason = skipped > 0 ? "cli-resume-all-skipped" : "cli-resume-none-saved";
+  throw std::runtime_error(
+      localizer.text("cli-resume-nothing", {{"reason", localizer.text(reason, {{"count", skipped}})}}));
 }
 
 std::vector<Placed> workstreams_of_checkout(const EarlierWork& earlier, const std::optional<std::string>& workspace,
@@ -102,7 +104,8 @@ std::vector<Placed> workstreams_of_checkout(const EarlierWork& earlier, const st
   if (!directory) throw std::runtime_error(localizer.text("cli-run-no-directory"));
   const auto project = project_of(*directory, server, invocation);
   if (workspace && *workspace != project.workspace)
-    throw std::runtime_error(localizer.text("cli-resume-other-workspace", {{"project", label_of(project)}, {"workspace", *workspace}}));
+    throw std::runtime_error(
+        localizer.text("cli-resume-other-workspace", {{"project", label_of(project)}, {"workspace", *workspace}}));
   const std::string tree = checkout_request(*directory, invocation.env).worktree_fingerprint;
   std::vector<Placed> found;
   std::ranges::copy_if(earlier.workstreams(), std::back_inserter(found), [&](const Placed& each) {
@@ -115,7 +118,8 @@ std::vector<Placed> workstreams_of_checkout(const EarlierWork& earlier, const st
 // The current ones first, then the latest.
 void sort(std::vector<Placed>& workstreams) {
   std::ranges::stable_sort(workstreams, {}, [](const Placed& each) {
-    return std::tuple(!each.current, -parse_rfc3339(each.last_active_at).value_or(0), each.workspace, each.project, each.name);
+    return std::tuple(!each.current, -parse_rfc3339(each.last_active_at).value_or(0), each.workspace, each.project,
+                      each.name);
   });
 }
 
@@ -124,7 +128,8 @@ void cut(std::vector<Placed>& workstreams, const ResumeArgs& args, const Localiz
   const std::string search = text::lower(args.search.value_or(""));
   std::erase_if(workstreams, [&](const Placed& each) { return text::lower(each.name).find(search) == std::string::npos; });
   if (workstreams.empty())
-    throw std::runtime_error(localizer.text(args.all ? "cli-resume-no-match" : "cli-resume-no-match-here", {{"search", search}}));
+    throw std::runtime_error(
+        localizer.text(args.all ? "cli-resume-no-match" : "cli-resume-no-match-here", {{"search", search}}));
   workstreams.resize(std::min<std::size_t>(workstreams.size(), *args.limit));
 }
 
@@ -170,7 +175,8 @@ int run_resume(const ResumeArgs& args, Invocation& invocation) {
                                           {"harness", name_of(harness)},
                                           {"project", label_of(chosen)},
                                           {"directory", chosen.cwd}});
-  return go_and_launch(launch_of(chosen, harness, {args.workspace, args.yolo, args.fresh}, server.target(), invocation), invocation);
+  const Options options{args.workspace, args.yolo, args.fresh};
+  return go_and_launch(launch_of(chosen, harness, options, server.target(), invocation), invocation);
 }
 
 }  // namespace

@@ -4,7 +4,6 @@
 #include <system_error>
 
 #include "cli/run/project_choice.h"
-#include "cli/run/project_choice.h"
 #include "cli/run/workstream.h"
 #include "core/project_names.h"
 #include "hooks/project_route.h"
@@ -25,8 +24,10 @@ bool is_directory(const std::string& path) {
 CheckoutProject project_of(const fs::path& directory, ServerClient& server, const Invocation& invocation) {
   const hooks::CheckoutRequest request = checkout_request(directory, invocation.env);
   const auto own = server.get_json<hooks::ProjectAnswer>("/hook/project", form_decode(request.place));
+  const auto own_id = Uuid::parse(own.project_id.value_or(""));
   const auto chosen = ProjectChoice(request, {}, server.target(), invocation).id();
-  return {{own.workspace, own.project}, chosen ? chosen : Uuid::parse(own.project_id.value_or(""))};
+  if (!chosen || chosen == own_id) return {{own.workspace, own.project}, own_id};
+  return {{own.workspace, chosen->text()}, chosen};
 }
 
 ProjectNames project_by_itself(const fs::path& directory, const ProcessEnv& env) {
@@ -39,24 +40,18 @@ std::string label_of(const Placed& workstream) { return workstream.workspace + "
 
 std::string agents_of(const workstreams::Summary& workstream, const Localizer& localizer) {
   std::string names;
-  for (const AgentKind agent : workstream.linked_harnesses) names.append(names.empty() ? "" : ", ").append(record::name(agent));
+  for (const AgentKind agent : workstream.linked_harnesses)
+    names.append(names.empty() ? "" : ", ").append(record::name(agent));
   return names.empty() ? localizer.text("cli-workstreams-no-linked-harnesses") : names;
 }
 
 std::string obstacle_to(const Placed& workstream, ServerClient& server, const Invocation& invocation) {
   const Localizer& localizer = invocation.localizer;
   if (!is_directory(workstream.cwd)) return localizer.text("cli-checkout-gone", {{"directory", workstream.cwd}});
-  hooks::CheckoutRequest here = checkout_request(workstream.cwd, invocation.env);
-  if (here.worktree_fingerprint != workstream.worktree_fingerprint)
+  if (checkout_request(workstream.cwd, invocation.env).worktree_fingerprint != workstream.worktree_fingerprint)
     return localizer.text("cli-checkout-moved", {{"directory", workstream.cwd}});
-  const ProjectChoice choice(std::move(here), {}, server.target(), invocation);
-  if (choice.id()) {
-    if (*choice.id() == workstream.project_id) return "";
-    return localizer.text("cli-checkout-of-other-project", {{"project", choice.id()->text()}});
-  }
-  const auto now = project_of(workstream.cwd, server, invocation);
-  const bool is_same = now.id ? *now.id == workstream.project_id : label_of(now) == label_of(workstream);
-  return is_same ? "" : localizer.text("cli-checkout-of-other-project", {{"project", label_of(now)}});
+  const CheckoutProject now = project_of(workstream.cwd, server, invocation);
+  return now.id == workstream.project_id ? "" : localizer.text("cli-checkout-of-other-project", {{"project", label_of(now)}});
 }
 
 EarlierWork::EarlierWork(ServerClient& server, const Invocation& invocation, const std::optional<std::string>& workspace)
