@@ -135,9 +135,18 @@ void cut(std::vector<Placed>& workstreams, const ResumeArgs& args, const Localiz
 
 std::string name_of(const Harness* harness) { return std::string(harness ? harness->name : "auto"); }
 
-PickerRow row_of(const Placed& workstream, const Harness* harness, const Localizer& localizer) {
+// With the directory where that tells them apart: working trees of one repository share their project.
+std::string place_of(const Placed& workstream, const std::vector<Placed>& all) {
+  const bool is_shared = std::ranges::any_of(all, [&](const Placed& other) {
+    return other.project_id == workstream.project_id && other.worktree_fingerprint != workstream.worktree_fingerprint;
+  });
+  return label_of(workstream) + (is_shared ? " (" + workstream.cwd + ")" : "");
+}
+
+PickerRow row_of(const Placed& workstream, const std::vector<Placed>& all, const Harness* harness,
+                 const Localizer& localizer) {
   return {(workstream.current ? "* " : "") + workstream.name,
-          localizer.text("cli-picker-workstream", {{"project", label_of(workstream)},
+          localizer.text("cli-picker-workstream", {{"project", place_of(workstream, all)},
                                                    {"age", localizer.relative_time(workstream.last_active_at)},
                                                    {"harness", name_of(harness)},
                                                    {"linked", agents_of(workstream, localizer)}})};
@@ -159,10 +168,10 @@ int run_resume(const ResumeArgs& args, Invocation& invocation) {
   harnesses.insert(harnesses.begin(), nullptr);
   std::vector<std::size_t> choices(found.size());
   PickerList list{.title = localizer.text("cli-picker-resume-title"), .search = args.search.value_or("")};
-  for (const Placed& each : found) list.rows.push_back(row_of(each, nullptr, localizer));
+  for (const Placed& each : found) list.rows.push_back(row_of(each, found, nullptr, localizer));
   list.turn = [&](std::size_t row, int step) {
     choices[row] = (choices[row] + harnesses.size() + static_cast<std::size_t>(step)) % harnesses.size();
-    return row_of(found[row], harnesses[choices[row]], localizer);
+    return row_of(found[row], found, harnesses[choices[row]], localizer);
   };
   const auto row = pick(std::move(list), invocation);
   if (!row) return 0;
