@@ -3,6 +3,7 @@
 #include <ranges>
 #include <system_error>
 
+#include "base/error.h"
 #include "cli/run/project_choice.h"
 #include "cli/run/workstream.h"
 #include "core/project_names.h"
@@ -50,8 +51,14 @@ std::string obstacle_to(const Placed& workstream, ServerClient& server, const In
   if (!is_directory(workstream.cwd)) return localizer.text("cli-checkout-gone", {{"directory", workstream.cwd}});
   if (checkout_request(workstream.cwd, invocation.env).worktree_fingerprint != workstream.worktree_fingerprint)
     return localizer.text("cli-checkout-moved", {{"directory", workstream.cwd}});
-  const CheckoutProject now = project_of(workstream.cwd, server, invocation);
-  return now.id == workstream.project_id ? "" : localizer.text("cli-checkout-of-other-project", {{"project", label_of(now)}});
+  try {
+    const CheckoutProject now = project_of(workstream.cwd, server, invocation);
+    if (now.id == workstream.project_id) return "";
+    return localizer.text("cli-checkout-of-other-project", {{"project", label_of(now)}});
+  } catch (const std::exception& error) {
+    if (!server_rejected(error)) throw;
+    return describe(error);
+  }
 }
 
 EarlierWork::EarlierWork(ServerClient& server, const Invocation& invocation, const std::optional<std::string>& workspace)
