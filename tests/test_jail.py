@@ -74,6 +74,13 @@ class JailTest(harness.TestCase):
         self.assertEqual([self.server.request("GET", path, headers=key)[0] for path in ("/workstream/recent", "/admin/status")], [200, 403])
         self.assertIn("Hello.", self.orvane("run", "--fresh", "claude", "-p", "Next.", status=3).stdout)
 
+    def test_nothing_is_lost_in_there(self):
+        self.orvane("run", "--jail", "claude", "-p", "Hello.", f"!kill -9 {self.server.process.pid}", status=3)
+        self.server.process.wait(10)
+        self.server = self.start_server(port=self.server.port)
+        self.assertIn('"saved": 1', self.orvane("recover", "--json").stdout)
+        self.assertIn("Hello.", self.orvane("run", "--fresh", "claude", "-p", "Next.", status=3).stdout)
+
     def test_nothing_starts_otherwise_than_wanted(self):
         for words, reason in (
                 (["--jail=docker,x"], "unknown toggle `x`"), (["--jail=audio"], "needs boxkeep 2.4.1"),

@@ -61,6 +61,42 @@ class MovesTest(harness.TestCase):
         purge = ("purge-project", "--workspace", "client", "--project", "shop", "--confirm")
         self.assertIn("what was called so is 'client/store' now", self.run_command(*purge, status=1))
 
+    def test_two_machines_share_a_wiki(self):
+        hub = os.path.join(self.directory, "hub")
+        subprocess.run(["git", "init", "-q", "--bare", "-b", "main", hub], check=True)
+        machines = (self.server, self.start_server(data="other"))
+
+        def exchange(machine, *options):
+            self.server = machine
+            self.run_command("commit")
+            git = ("git", "-C", os.path.join(machine.data_dir, "wiki"), "-c", "user.name=ana", "-c", "user.email=ana@example.org")
+            pulled = subprocess.run([*git, "pull", "--no-rebase", "--no-edit", *options, hub, "main"], capture_output=True, text=True)
+            self.assertTrue(pulled.returncode == 0 or "couldn't find remote ref" in pulled.stderr, pulled)
+            self.wait_until(lambda: subprocess.run([*git, "push", hub, "HEAD:main"], capture_output=True).returncode == 0)
+
+        def is_known(machine, page, workspace="work", project="shop"):
+            self.server = machine
+            return self.wait_until(lambda: "text" in subprocess.run(
+                [harness.PROGRAM, "read-page", "--workspace", workspace, "--project", project, "--path", page], text=True,
+                stdout=subprocess.PIPE, stderr=subprocess.DEVNULL,
+                env=harness.environment(self.directory, ORVANE_SERVER_URL=machine.url)).stdout)
+
+        for number, self.server in enumerate(machines):
+            self.write("shop", f"{number}.md", f"text {number}")
+        for machine in (*machines, *machines, machines[0]):
+            exchange(machine, "--allow-unrelated-histories")
+            is_known(machine, "0.md")
+        is_known(machines[0], "1.md")
+        # The one moves the project, and the other writes a page there before it knows.
+        self.run_command("project", "move", "--from-workspace", "work", "--project", "shop", "--to-workspace", "client",
+                         "--confirm", "--force")
+        self.server = machines[1]
+        self.write("shop", "late.md", "text")
+        for machine in (*machines, machines[0]):
+            exchange(machine)
+        for machine in machines:
+            is_known(machine, "late.md", "client")
+
     def test_a_purge_leaves_no_word_anywhere(self):
         session, word = str(uuid.uuid4()), "zanzibarquokka"
         self.work(session, f"the {word} must fly", "/srv/shop")

@@ -225,6 +225,7 @@ class RunTest(harness.TestCase):
         self.wait_for_events(self.server)
         self.assertEqual(projects()["acme-api"]["session_count"], 3)
         self.assertIn("continuing default/acme-api in", self.talk("/", ["continue"]))
+        self.assertIn("in default/acme-api at", self.talk(self.shop, ["resume"], (b"harness <", b"\r")))
         self.orvane("merge-project", "--from", "acme-api", "--into", "else-api", "--confirm")
         self.assertIn("And now?", self.claude("Still there?", options=["--fresh"]))
         self.orvane("purge-project", "--project", "else-api", "--confirm")
@@ -424,6 +425,17 @@ class RunTest(harness.TestCase):
         self.wait_until(lambda: "By hand." in self.said(workstream["workstream_id"]))
         self.assertIn("By hand.", self.claude("And now?", options=["--fresh"]))
         self.assertNotIn("Of a helper.", self.said(workstream["workstream_id"]))
+
+        def hook(event):
+            payload = json.dumps({"session_id": "silent", "cwd": str(self.shop), "prompt": "Hm."})
+            return subprocess.run([harness.PROGRAM, "hook", "--event", event, "--agent", "claude-code"], input=payload,
+                                  cwd=self.shop, env=self.environment(), check=True, capture_output=True, text=True).stdout
+        hook("session-start")
+        with contextlib.closing(sqlite3.connect(os.path.join(self.server.data_dir, "db", "memory.sqlite"))) as db, db:
+            db.execute("UPDATE managed_runs SET lease_expires_at = 1 WHERE state = 'active'")
+        self.claude("Instead.")
+        self.assertIn("`default` moved to another session", hook("user-prompt-submit"))
+        self.assertNotIn("moved to another session", hook("user-prompt-submit"))
 
     def test_launchers_can_tell_agents_that_hear_nothing_of_their_hooks(self):
         _, first = self.start_run()

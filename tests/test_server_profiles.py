@@ -98,7 +98,7 @@ class ServerProfilesTest(harness.TestCase):
         unclear = ask(*restrict)
         self.assertEqual(unclear.returncode, 1)
         self.assertIn("Say which one you mean: `--workspace team` or `--workspace default`", unclear.stderr)
-        self.assertIn("the server wants to know who asks", ask(*restrict, "--workspace", "default").stderr)
+        self.assertIn("type `orvane auth enable`", ask(*restrict, "--workspace", "default").stderr)
 
 
 if __name__ == "__main__":

@@ -56,8 +56,8 @@ class SetupTest(TestCase):
         # Agents of the developer's own are none of this test's.
         return harness.environment(self.home, PATH=f"{self.directory}/bin:/usr/bin:/bin")
 
-    def orvane(self, *words, status=0, command=None):
-        done = subprocess.run(command or [harness.PROGRAM, *words], shell=command is not None, env=self.environment(),
+    def orvane(self, *words, status=0, command=None, **variables):
+        done = subprocess.run(command or [harness.PROGRAM, *words], shell=command is not None, env={**self.environment(), **variables},
                               cwd=self.directory, stdin=subprocess.DEVNULL, capture_output=True, text=True, timeout=60)
         self.assertEqual(done.returncode, status, done.stdout + done.stderr)
         return done.stdout + done.stderr
@@ -137,6 +137,15 @@ class SetupTest(TestCase):
         replace(hooks, f"127.0.0.1:{port}", "memory.invalid:1")
         self.assertIn("hooks-away", self.findings())
         replace(hooks, "memory.invalid:1", f"127.0.0.1:{port}")
+        # What an agent reports and what its tools find are one memory, and setup moves both to a server that is chosen.
+        team = self.start_server(data="team")
+        replace(tools, f":{port}", f":{team.port}")
+        self.assertIn("tools-apart", self.findings())
+        self.orvane("setup", "--yes", ORVANE_SERVER_URL=team.url)
+        self.assertIn(team.url, hooks.read_text())
+        self.assertIn("hooks-with-others", self.findings())
+        self.orvane("setup", "--yes", ORVANE_SERVER_URL=f"http://127.0.0.1:{port}")
+        self.assertEqual(list(self.findings()), ["codex-trust"])
         for name, breaks in {
             "hooks-elsewhere": lambda: replace(hooks, port, "1"),
             "tools-elsewhere": lambda: replace(tools, port, "1"),

@@ -9,6 +9,7 @@
 #include "mcp/fallback_scope.h"
 #include "mcp/schema_flavor.h"
 #include "store/projects/projects.h"
+#include "store/projects/successor.h"
 #include "wiki/errors.h"
 #include "wiki/frontmatter.h"
 
@@ -308,11 +309,15 @@ ToolContext Server::context_of(const Request& request) {
       return projects::get(db, scope.project) && !access::denial(db, viewer, scope.project, Access::read);
     });
   };
+  ActiveProject active = services_.active_projects.of(key, ActiveProjects::Clock::now(), may_read);
+  // It may have moved since, perhaps on another machine that shares the wiki.
+  if (const auto heir = services_.store.read([&](db::Connection& db) { return projects::successor(db, active.scope); }))
+    active.scope = heir->scope;
   return {services_,
           caller,
           key,
           viewer,
-          services_.active_projects.of(key, ActiveProjects::Clock::now(), may_read),
+          active,
           request.stop,
           notes_};
 }

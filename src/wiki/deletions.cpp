@@ -55,9 +55,7 @@ Deletions::Clock::time_point Deletions::due() const {
 
 void Deletions::follow(Clock::time_point now) {
   if (now < due()) return;
-  try {
-    git::check_is_free(wiki_.files().root());
-  } catch (const std::exception&) {
+  if (!git::is_free(wiki_.files().root())) {
     // Somebody merges, or looks at an older state: what is missing now may come back.
     for (auto& [path, time] : gone_) time = now;
     return;

@@ -350,6 +350,10 @@ void Files::move_into(const std::string& from, const std::string& to) {
 }
 
 void Files::note_moved(const std::string& from, const std::string& to) {
+  {
+    const std::lock_guard lock(faults_lock_);
+    faults_.erase(faults_.lower_bound(from + "/"), faults_.lower_bound(from + "0"));
+  }
   const std::lock_guard lock(moved_lock_);
   for (auto& [former, now] : moved_)
     if (now == from) now = to;

@@ -174,6 +174,15 @@ void check_is_free(const std::filesystem::path& root) {
   if (has("index.lock")) refuse_busy();
 }
 
+bool is_free(const std::filesystem::path& root) {
+  try {
+    check_is_free(root);
+    return true;
+  } catch (const std::exception&) {
+    return false;
+  }
+}
+
 void refuse_busy() {
   git_error_set_str(GIT_ERROR_INDEX,
                     "another git client is at work in the wiki; if there is none, remove its "

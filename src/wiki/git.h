@@ -103,6 +103,7 @@ Repository open_checkout(const std::filesystem::path& place, unsigned flags);
 // Throws while a commit would get in the way of a person at work with another git client: it has
 // locked the index, is about to finish a merge, or has an older state checked out.
 void check_is_free(const std::filesystem::path& root);
+bool is_free(const std::filesystem::path& root);
 [[noreturn]] void refuse_busy();
 [[noreturn]] void refuse_merge();
 

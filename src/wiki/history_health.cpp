@@ -54,6 +54,12 @@ void HistoryHealth::take_in(const std::string& path) {
   if (!left_out_.empty()) left_out_.erase(path);
 }
 
+void HistoryHealth::forget(const std::string& path) {
+  take_in(path);
+  const std::lock_guard lock(lock_);
+  left_out_.erase(left_out_.lower_bound(path + "/"), left_out_.lower_bound(path + "0"));
+}
+
 void HistoryHealth::failed(std::string_view problem) {
   {
     const std::lock_guard lock(lock_);

@@ -31,8 +31,10 @@ class HistoryHealth {
   // Around a look at all files: what it does not leave out again is forgotten.
   void begin_look();
   void end_look();
-  // It is in the history, or gone.
+  // It is in the history.
   void take_in(const std::string& path);
+  // It is gone, with all that was below it.
+  void forget(const std::string& path);
 
   void failed(std::string_view problem);
   void succeeded();

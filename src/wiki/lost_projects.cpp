@@ -3,10 +3,13 @@
 #include <algorithm>
 
 #include "base/log.h"
+#include "store/care/project_changes.h"
+#include "store/projects/file_moves.h"
 #include "store/projects/lookup.h"
 #include "store/projects/successor.h"
 #include "store/projects/tombstones.h"
 #include "store/projects/workspaces.h"
+#include "wiki/git.h"
 #include "wiki/manifests.h"
 #include "wiki/moved_folders.h"
 
@@ -34,9 +37,38 @@ bool is_of_other_repository(const projects::Project& one, const projects::Projec
   return one.identity && other.identity && one.identity->text != other.identity->text;
 }
 
-// Where the project is from now on.
-Scope find_place(db::Connection& db, projects::Project lost, AccessMode mode) {
-  if (const auto heir = projects::successor(db, lost.scope)) return heir->scope;
+std::string folder_of(const Scope& scope) { return page_file(scope.workspace, scope.project); }
+
+// The one that is here already, under another id.
+std::optional<projects::Project> find_namesake(db::Connection& db, projects::Project& lost) {
+  for (projects::Project& other : projects::all(db)) {
+    const bool is_same_repository = lost.identity && other.identity && !is_of_other_repository(lost, other);
+    if (other.scope.workspace != lost.scope.workspace || !is_same_repository) continue;
+    if (access::may_join(lost.access_mode, other.access_mode)) return std::move(other);
+    lost.identity.reset();
+  }
+  auto namesake = projects::find_exactly(db, lost.scope.workspace, lost.name);
+  if (!namesake) return std::nullopt;
+  if (!is_of_other_repository(lost, *namesake) && access::may_join(lost.access_mode, namesake->access_mode))
+    return namesake;
+  lost.name += "-" + lost.scope.project.text().substr(0, 8);
+  return std::nullopt;
+}
+
+// In a transaction, with the moves of files that follow from it.
+void take_in(db::Connection& db, const Files& files, projects::Project lost, AccessMode mode) {
+  const projects::Project said = lost;
+  // Another machine's checkout is none of ours, and would keep ours from getting the project.
+  std::error_code unknown;
+  if (lost.repo_path && !std::filesystem::exists(*lost.repo_path, unknown)) lost.repo_path.reset();
+  const auto place = [&](const Scope& from, const Scope& to) {
+    if (from == to) return;
+    git::check_is_free(files.root());
+    file_moves::add(db, {file_moves::Manner::place, folder_of(from), folder_of(to)});
+    // The other machine may go on writing there for a while.
+    if (from == said.scope) projects::note_successor(db, said, to.project);
+  };
+  if (const auto heir = projects::successor(db, lost.scope)) return place(said.scope, heir->scope);
   Uuid& workspace = lost.scope.workspace;
   if (!workspaces::name_of(db, workspace)) {
     if (const auto namesake = workspaces::find(db, lost.workspace_name))
@@ -44,56 +76,46 @@ Scope find_place(db::Connection& db, projects::Project lost, AccessMode mode) {
     else
       workspaces::restore(db, {workspace, lost.workspace_name});
   }
-  for (const projects::Project& other : projects::all(db)) {
-    const bool is_same_repository = lost.identity && other.identity && !is_of_other_repository(lost, other);
-    if (other.scope.workspace != workspace || !is_same_repository) continue;
-    if (access::may_join(lost.access_mode, other.access_mode)) return other.scope;
-    lost.identity.reset();
-  }
-  if (const auto namesake = projects::find_exactly(db, workspace, lost.name)) {
-    if (!is_of_other_repository(lost, *namesake) && access::may_join(lost.access_mode, namesake->access_mode))
-      return namesake->scope;
-    lost.name += "-" + lost.scope.project.text().substr(0, 8);
+  if (const auto namesake = find_namesake(db, lost)) {
+    place(said.scope, namesake->scope);
+    if (namesake->scope.project < lost.scope.project) return;
+    project_changes::take_id(db, *namesake, lost.scope.project);
+    return place(namesake->scope, lost.scope);
   }
   projects::restore(db, lost, std::max(mode, lost.access_mode));
-  return lost.scope;
+  place(said.scope, lost.scope);
 }
 
 }  // namespace
 
-bool take_in_lost_project(Wiki& wiki, const Scope& scope, Namesakes namesakes) {
+bool take_in_lost_project(Wiki& wiki, const Scope& scope) {
+  const bool is_shared = share_workspace(wiki, scope);
   if (settle_folder(wiki, scope)) return true;
   Store& store = wiki.store();
-  Files& files = wiki.files();
-  if (!store.read([&](db::Connection& db) { return is_lost(db, scope); })) return false;
+  const Files& files = wiki.files();
+  if (!store.read([&](db::Connection& db) { return is_lost(db, scope); })) return is_shared;
   const auto project = Manifests::read(files, scope);
   if (!project) {
     log_wiki.warn("a directory of the wiki belongs to no known project, and has no _meta.md that names one",
-                  {{"directory", page_file(scope.workspace, scope.project)}});
+                  {{"directory", folder_of(scope)}});
     return false;
   }
-  const Scope place = store.write("take_in_lost_project", [&](db::Connection& db) {
-    const Scope found = find_place(db, *project, store.new_projects());
-    if (found != scope && namesakes == Namesakes::wait) db.roll_back_at_end();
-    return found;
-  });
-  if (place != scope && namesakes == Namesakes::wait) return false;
-  if (place != scope) {
-    files.move_into(page_file(scope.workspace, scope.project), page_file(place.workspace, place.project));
-  }
+  wiki.relocate("take_in_lost_project",
+                [&](db::Connection& db) { take_in(db, files, *project, store.new_projects()); });
   log_wiki.info("took in a project that only its files knew",
                 {{"workspace", project->workspace_name}, {"project", project->name}});
   return true;
 }
 
-int take_in_lost_projects(Wiki& wiki, Namesakes namesakes) {
+int take_in_lost_projects(Wiki& wiki) {
   const Files& files = wiki.files();
   int taken = 0;
   for (const Uuid& workspace : ids_in(files.root())) {
     for (const Uuid& project : ids_in(files.root() / workspace.text())) {
       try {
-        taken += take_in_lost_project(wiki, {workspace, project}, namesakes);
+        taken += take_in_lost_project(wiki, {workspace, project});
       } catch (const std::exception& error) {
+        if (!git::is_free(files.root())) continue;
         log_wiki.warn("a project that only its files know could not be taken in",
                       {{"directory", page_file(workspace, project)}, {"error", error.what()}});
       }

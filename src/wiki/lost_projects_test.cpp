@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "store/pages/listing.h"
 #include "store/projects/settings.h"
 #include "store/sessions/sessions.h"
 #include "wiki/reconciliation.h"
@@ -50,11 +51,61 @@ TEST_F(LostProjectsTest, ANamesakeGetsThePages) {
   const Scope namesake = add_project("scratch");
   wiki.write({.scope = namesake, .path = "notes/a.md", .body = "new"}, {});
 
-  EXPECT_EQ(found(namesake, "notes/a.md")->body, "new");
-  EXPECT_EQ(found(namesake, "notes/b.md")->body, "only here");
-  EXPECT_EQ(found(namesake, "recovered/notes/a.md")->body, "old");
-  EXPECT_FALSE(std::filesystem::exists(file("")));
+  EXPECT_EQ(found(project, "notes/a.md")->body, "new");
+  EXPECT_EQ(found(project, "notes/b.md")->body, "only here");
+  EXPECT_EQ(found(project, "recovered/notes/a.md")->body, "old");
+  EXPECT_FALSE(std::filesystem::exists(wiki.files().root() / page_file(namesake.workspace, namesake.project)));
 }
+
+// Two machines have worked alone, and share their wikis from then on.
+struct SharedWikiTest : testing::TestWithParam<bool> {
+  using Texts = std::map<std::string, std::string>;
+
+  static void look(TestWiki& machine) {
+    take_in_lost_projects(machine.wiki);
+    Reconciliation(machine.wiki, false).run();
+  }
+  // As git does it: what the one has taken away goes there, too.
+  static void pull(TestWiki& to, const TestWiki& from, bool has_met) {
+    const auto& [source, target] = std::pair(from.directory.path() / "wiki", to.directory.path() / "wiki");
+    for (const auto& entry : std::filesystem::directory_iterator(target))
+      if (has_met && entry.path().filename() != ".git") std::filesystem::remove_all(entry);
+    for (const auto& entry : std::filesystem::directory_iterator(source))
+      if (entry.path().filename() != ".git")
+        std::filesystem::copy(entry, target / entry.path().filename(), std::filesystem::copy_options::recursive);
+    look(to);
+  }
+  static Texts pages_of(TestWiki& machine) {
+    return machine.store.read([](db::Connection& db) {
+      Texts texts;
+      for (const projects::Project& project : projects::all(db))
+        for (const auto& [path, version] : pages::latest_ids(db, project.scope))
+          texts[file_of({project.scope, path})] = pages::latest(db, project.scope, path)->body;
+      return texts;
+    });
+  }
+};
+
+TEST_P(SharedWikiTest, BothAgreeOnTheProjectsAndKeepAllPages) {
+  TestWiki older, newer;
+  older.write("same.md", "older");
+  newer.write("same.md", "newer");
+  newer.wiki.write({.scope = newer.add_project("tools"), .path = "only.md", .body = "there"}, {});
+  TestWiki &first = GetParam() ? older : newer, &second = GetParam() ? newer : older;
+
+  pull(first, second, false);
+  pull(second, first, true);
+  const Texts texts = pages_of(first);
+  EXPECT_EQ(texts.size(), 3);
+  EXPECT_TRUE(texts.contains(file_of({older.project, "same.md"})));
+  EXPECT_TRUE(texts.contains(file_of({older.project, "recovered/same.md"})));
+  EXPECT_EQ(pages_of(second), texts);
+  // Both go on with what they had in mind, and the files stay where they are.
+  newer.wiki.write({.scope = newer.project, .path = "late.md", .body = "late"}, {});
+  EXPECT_EQ(pages_of(newer).at(file_of({older.project, "late.md"})), "late");
+  EXPECT_EQ(take_in_lost_projects(first.wiki) + take_in_lost_projects(second.wiki), 0);
+}
+INSTANTIATE_TEST_SUITE_P(WhoeverPullsFirst, SharedWikiTest, testing::Bool());
 
 TEST_F(LostProjectsTest, WhatWasClosedToOthersStaysSo) {
   const Uuid session = Uuid::generate(), nobodys = Uuid::generate();

@@ -88,6 +88,9 @@ bool Manifests::write(const std::string& directory, json::Object content) {
   const std::optional<std::string> present = files_.read(path);
   // People leave notes there.
   ParsedPage manifest = parse_page(present.value_or(""));
+  // Machines that share the wiki have their checkouts in different places, and would write their own each time.
+  if (const auto path = json::text_of(manifest.frontmatter, "repo_path"); !path.empty() && content.contains("repo_path"))
+    content["repo_path"] = path;
   if (manifest.frontmatter.is_object())
     for (const auto& [name, value] : manifest.frontmatter.get_object())
       if (std::ranges::count(own_names, std::string_view(name)) == 0) content.emplace(name, value);

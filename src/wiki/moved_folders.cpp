@@ -4,10 +4,10 @@
 
 #include "base/log.h"
 #include "store/care/project_changes.h"
-#include "store/errors.h"
 #include "store/projects/file_moves.h"
 #include "store/projects/successor.h"
 #include "store/projects/workspaces.h"
+#include "wiki/git.h"
 #include "wiki/manifests.h"
 #include "wiki/page_files.h"
 
@@ -18,41 +18,38 @@ constexpr log::Target log_wiki{"orvane_wiki::wiki"};
 
 std::string path_of(const Scope& folder) { return page_file(folder.workspace, folder.project); }
 
-bool follow_name(Wiki& wiki, const projects::Project& project, const std::string& name) {
-  const bool is_former = wiki.store().read([&](db::Connection& db) {
-    return std::ranges::any_of(projects::former_names(db, project.scope.project),
-                               [&](const projects::FormerName& former) { return former.name == name; });
+// What its files say of it in other words than we do. A name that it had here once waits for the present one.
+bool follow_names(Wiki& wiki, const projects::Project& project, const projects::Project& said) {
+  const auto former =
+      wiki.store().read([&](db::Connection& db) { return projects::former_names(db, project.scope.project); });
+  const bool is_renamed = said.name != project.name &&
+                          std::ranges::count(former, said.name, &projects::FormerName::name) == 0;
+  const bool is_workspace_renamed = said.workspace_name != project.workspace_name &&
+                                    std::ranges::count(former, said.workspace_name, &projects::FormerName::workspace) == 0;
+  if (!is_renamed && !is_workspace_renamed) return false;
+  wiki.store().write("follow_names", [&](db::Connection& db) {
+    if (is_workspace_renamed) workspaces::rename(db, project.scope.workspace, said.workspace_name);
+    if (is_renamed) projects::rename(db, project.scope, said.name, {}, "follow_renamed_project");
   });
-  if (is_former) return false;  // the file waits for the present one
-  wiki.store().write("follow_renamed_project", [&](db::Connection& db) {
-    projects::rename(db, project.scope, name, {}, "follow_renamed_project");
-  });
-  log_wiki.info("a project got the name that its files have", {{"from", project.name}, {"to", name}});
+  log_wiki.info("a project got the names that its files have",
+                {{"from", project.workspace_name + "/" + project.name}, {"to", said.workspace_name + "/" + said.name}});
   return true;
 }
 
-// Each machine has made a workspace of this name, and nobody knows whether they are one.
-[[noreturn]] void refuse_namesake(const projects::Project& project, const std::string& workspace) {
-  throw StoreError(
-      StoreError::Kind::invalid_state,
-      fmt::format(
-          "{0} has moved to the workspace {1} of another machine, and this one has a {1} of its own. "
-          "It follows with the next start once `orvane move-project` has taken all projects out of "
-          "that one",
-          project.name, workspace));
-}
-
+// Where it has moved to a workspace that we call alike, it gets to ours.
 bool follow_move(Wiki& wiki, const projects::Project& project, const projects::Project& moved) {
+  git::check_is_free(wiki.files().root());
   const auto failure = wiki.relocate("follow_moved_project", [&](db::Connection& db) {
-    const Uuid& workspace = moved.scope.workspace;
-    if (const auto namesake = workspaces::find(db, moved.workspace_name);
-        namesake && *namesake != workspace) {
-      workspaces::remove_empty(db, *namesake);
-      if (workspaces::name_of(db, *namesake)) refuse_namesake(project, moved.workspace_name);
+    Scope place = moved.scope;
+    if (!workspaces::name_of(db, place.workspace)) {
+      if (const auto namesake = workspaces::find(db, moved.workspace_name))
+        place.workspace = *namesake;
+      else
+        workspaces::restore(db, {place.workspace, moved.workspace_name});
     }
-    if (!workspaces::name_of(db, workspace)) workspaces::restore(db, {workspace, moved.workspace_name});
-    file_moves::add(db, {file_moves::Manner::place, path_of(project.scope), path_of(moved.scope)});
-    project_changes::move(db, project, workspace, {});
+    for (const Scope& from : {project.scope, moved.scope})
+      if (from != place) file_moves::add(db, {file_moves::Manner::place, path_of(from), path_of(place)});
+    if (project.scope != place) project_changes::move(db, project, place.workspace, {});
   });
   log_wiki.info("a project went where its files are",
                 {{"project", project.name}, {"from", project.workspace_name}, {"to", moved.workspace_name}});
@@ -67,6 +64,26 @@ bool bring_home(Wiki& wiki, const Scope& folder, const Scope& home) {
 
 }  // namespace
 
+bool share_workspace(Wiki& wiki, const Scope& folder) {
+  const auto said = Manifests::read(wiki.files(), folder);
+  if (!said) return false;
+  const Uuid& shared = folder.workspace;
+  const auto ours = wiki.store().read([&](db::Connection& db) {
+    return workspaces::name_of(db, shared) ? std::nullopt : workspaces::find(db, said->workspace_name);
+  });
+  if (!ours || *ours < shared) return false;
+  git::check_is_free(wiki.files().root());
+  wiki.relocate("share_workspace", [&](db::Connection& db) {
+    for (const projects::Project& project : projects::all(db))
+      if (project.scope.workspace == *ours)
+        file_moves::add(db, {file_moves::Manner::place, path_of(project.scope),
+                             path_of({shared, project.scope.project})});
+    project_changes::take_workspace_id(db, *ours, shared);
+  });
+  log_wiki.info("a workspace is one with that of another machine", {{"workspace", said->workspace_name}});
+  return true;
+}
+
 bool settle_folder(Wiki& wiki, const Scope& folder) {
   const auto [project, heir, is_settled] = wiki.store().read([&](db::Connection& db) {
     return std::tuple(projects::get(db, folder.project), projects::successor(db, folder),
@@ -75,7 +92,7 @@ bool settle_folder(Wiki& wiki, const Scope& folder) {
   if (!is_settled) return false;  // these files have yet to follow a move of ours
   const auto said = Manifests::read(wiki.files(), folder);
   if (project && said) {
-    if (project->scope == folder) return said->name != project->name && follow_name(wiki, *project, said->name);
+    if (project->scope == folder) return follow_names(wiki, *project, *said);
     // Else it is a copy.
     if (!Manifests::read(wiki.files(), project->scope)) {
       if (!follow_move(wiki, *project, *said)) return false;

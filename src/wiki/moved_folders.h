@@ -7,6 +7,10 @@
 
 namespace orvane::wiki {
 
+// Another machine may have made a workspace of this name, too: both are one, under the older of their ids. Returns whether
+// ours got the other's.
+bool share_workspace(Wiki& wiki, const Scope& folder);
+
 // Lets the project follow its folder, or what lies in the folder follow its project. Returns whether anything changed.
 bool settle_folder(Wiki& wiki, const Scope& folder);
 

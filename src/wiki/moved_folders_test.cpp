@@ -34,9 +34,11 @@ TEST_F(MovedFoldersTest, AProjectFollowsWhatAnotherMachineDidWithIt) {
   write("a.md", "text");
   projects::Project there = present();
   there.name = "tools";
+  there.workspace_name = "home";
   Manifests(wiki.files()).write(there);
   EXPECT_EQ(take_in_lost_projects(wiki), 1);
   EXPECT_EQ(present().name, "tools");
+  EXPECT_EQ(present().workspace_name, "home");
 
   // To a workspace that is not known here, and back.
   const Scope home = project;
@@ -50,27 +52,27 @@ TEST_F(MovedFoldersTest, AProjectFollowsWhatAnotherMachineDidWithIt) {
   EXPECT_EQ(present().workspace_name, "client");
   EXPECT_EQ(body(there.scope, "a.md"), "text");
   there.scope = home;
-  there.workspace_name = "default";
+  there.workspace_name = "home";
   arrive(present().scope, there);
   EXPECT_EQ(take_in_lost_projects(wiki), 1);
   EXPECT_EQ(present().scope, home);
   EXPECT_EQ(take_in_lost_projects(wiki), 0);
 }
 
-TEST_F(MovedFoldersTest, AWorkspaceOfThatNameStandsInTheWayWhileItHasProjects) {
+TEST_F(MovedFoldersTest, AMoveToAWorkspaceThatBothMachinesMadeGetsToOurs) {
   write("a.md", "text");
+  const Scope other = add_project("other");
+  move_project(wiki, store.read([&](db::Connection& db) { return *projects::get(db, other.project); }), "client", {},
+               Doing::really);
+  const auto client = store.read([](db::Connection& db) { return workspaces::find(db, "client"); });
   projects::Project there = present();
   there.scope.workspace = Uuid::generate();
   there.workspace_name = "client";
-  const Scope other = add_project("other");
-  const auto other_project = [&](db::Connection& db) { return *projects::get(db, other.project); };
-  move_project(wiki, store.read(other_project), "client", {}, Doing::really);
   arrive(project, there);
-  EXPECT_THROW(settle_folder(wiki, there.scope), StoreError);
-  EXPECT_EQ(present().scope, project);
-  move_project(wiki, store.read(other_project), "default", {}, Doing::really);
-  EXPECT_TRUE(settle_folder(wiki, there.scope));
-  EXPECT_EQ(present().scope, there.scope);
+  EXPECT_EQ(take_in_lost_projects(wiki), 1);
+  EXPECT_EQ(present().scope, (Scope{*client, project.project}));
+  EXPECT_EQ(body(present().scope, "a.md"), "text");
+  EXPECT_TRUE(fs::exists(folder(present().scope) / "a.md"));
 }
 
 TEST_F(MovedFoldersTest, WhatAnEditorSavesWhereAProjectWasGetsToWhereItIs) {

@@ -119,17 +119,20 @@ void teach_merging(const std::filesystem::path& root) {
   write(root / merge_script, embedded::text("wiki/merge_page.sh"));
   const auto config =
       git::make<git::Config>(git_config_open_ondisk, (root / ".git" / "config").c_str());
-  const std::string driver = fmt::format("sh {} %O %A %B %L %P", merge_script);
-  git_buf present = {};
-  const bool is_known =
-      git_config_get_string_buf(&present, config.get(), "merge.orvane.driver") == 0 &&
-      driver == present.ptr;
-  git_buf_dispose(&present);
-  if (!is_known) {
-    git::check(git_config_set_string(config.get(), "merge.orvane.name", "pages of orvane"));
-    git::check(git_config_set_string(config.get(), "merge.orvane.driver", driver.c_str()));
-    files::flush(root / ".git" / "config");
+  const std::pair<const char*, std::string> settings[] = {
+      {"merge.orvane.name", "pages of orvane"},
+      {"merge.orvane.driver", fmt::format("sh {} %O %A %B %L %P", merge_script)},
+      // Else a merge waits for a person where a project has moved on one machine and got a page on another. That page
+      // follows its project by itself (see moved_folders.h).
+      {"merge.directoryRenames", "false"},
+  };
+  for (const auto& [name, value] : settings) {
+    git_buf present = {};
+    const bool is_known = git_config_get_string_buf(&present, config.get(), name) == 0 && value == present.ptr;
+    git_buf_dispose(&present);
+    if (!is_known) git::check(git_config_set_string(config.get(), name, value.c_str()));
   }
+  files::flush(root / ".git" / "config");
   put_in_front(root / ".git" / "info" / "attributes", "*.md merge=orvane\n");
 }
 

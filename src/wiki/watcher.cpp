@@ -7,6 +7,7 @@
 #include "base/error.h"
 #include "base/log.h"
 #include "core/page_path.h"
+#include "wiki/git.h"
 #include "wiki/lost_projects.h"
 #include "wiki/page_files.h"
 
@@ -20,6 +21,8 @@ constexpr log::Target log_watcher{"orvane_wiki::watcher"};
 // Saving a file changes it several times within a moment.
 constexpr auto settling_time = 300ms;
 constexpr auto time_between_passes = 300s;
+// Projects that a git client brings wait until it has done all.
+constexpr auto time_for_git = 30s;
 constexpr int alarming_failures = 5;
 
 const std::string manifest_name = fmt::format("/{}", page_path::manifest);
@@ -121,7 +124,7 @@ void Watcher::follow(const std::string& path, const std::string& moved_from,
     if (files.is_rotated_ledger(path)) return;
     // Somebody's git client has brought a project along: its pages are read in the next pass.
     if (path.ends_with(manifest_name) &&
-        take_in_lost_projects(wiki_, Namesakes::wait) > 0)
+        take_in_lost_projects(wiki_) > 0)
       next_pass_ = Clock::now();
     const bool is_directory = files.kind(path) == files::Kind::directory;
     // What is in a new directory is reported file by file.
@@ -144,9 +147,13 @@ void Watcher::take_in(const WikiFile& page, const std::optional<WikiFile>& moved
     if (wiki_.take_in(page, moved_from, &departures_))
       log_watcher.debug("reindexed via watcher", {{"path", page.path}});
   } catch (const std::exception& error) {
+    if (!git::is_free(wiki_.files().root())) {
+      next_pass_ = std::min(next_pass_, Clock::now() + time_for_git);
+      return;
+    }
     // A git client may bring pages before the rest of their project, and an editor may still save
     // to where one was.
-    if (take_in_lost_project(wiki_, page.scope, Namesakes::wait))
+    if (take_in_lost_project(wiki_, page.scope))
       next_pass_ = Clock::now();
     else
       wiki_.files().note_fault(file_of(page), describe(error));
@@ -156,6 +163,7 @@ void Watcher::take_in(const WikiFile& page, const std::optional<WikiFile>& moved
 void Watcher::reconcile(const std::stop_token& stop) {
   try {
     watch_.repair();
+    take_in_lost_projects(wiki_);
     departures_ = Departures(wiki_.store());
     reconciliation_.run(now_micros(), stop);
     if (failures_ > 0) {
@@ -175,7 +183,7 @@ void Watcher::reconcile(const std::stop_token& stop) {
           {{"event", "watcher_degraded"}, {"consecutive_failures", failures_}});
     }
   }
-  next_pass_ = Clock::now() + time_between_passes;
+  next_pass_ = Clock::now() + (git::is_free(wiki_.files().root()) ? time_between_passes : time_for_git);
 }
 
 }  // namespace orvane::wiki

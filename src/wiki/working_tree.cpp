@@ -204,7 +204,7 @@ void WorkingTree::stage(const std::string& path, const StoredFiles& stored) {
     if (!files_.has_history(path) || state.kind == files::Kind::missing ||
         state.kind == files::Kind::directory) {
       git_index_remove(index_.get(), path.c_str(), 0);  // fails where there was none
-      health_.take_in(path);
+      state.kind == files::Kind::missing ? health_.forget(path) : health_.take_in(path);
       return;
     }
     if (state.kind != files::Kind::file) return;

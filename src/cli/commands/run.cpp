@@ -139,6 +139,7 @@ int run(const RunArgs& typed, Invocation& invocation) {
   const Invocation here{env, invocation.globals, invocation.localizer, invocation.config};
   Launch launch = launch_of(args, here);
   if (const auto status = run_confined(launch, wish, here)) return *status;
+  jail::settle_in(env);
   const struct AtEnd {
     const Invocation& invocation;
     ~AtEnd() { jail::tell_next_run(invocation); }

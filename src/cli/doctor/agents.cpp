@@ -312,26 +312,53 @@ std::vector<Destination> check_agents(Servers& servers, Diagnosis& diagnosis, Fi
   return destinations;
 }
 
+namespace {
+
+// By whatever name of this machine they are called.
+bool is_same_server(const std::string& one, const std::string& other) {
+  const auto first = Url::parse(one), second = Url::parse(other);
+  return one == other ||
+         (is_this_machine(one) && is_this_machine(other) && first && second && first->port == second->port);
+}
+
+}  // namespace
+
 void check_destinations(const std::vector<Destination>& destinations, Servers& servers,
                         Findings& findings, const Invocation& invocation) {
   const std::string own = own_server_url(invocation.config);
   const bool answers = servers.state(own).answers;
   // Where the server of this machine will be, once it runs.
   const std::string here = own_address(invocation.config);
-  for (const auto& [agent, whose, url] : destinations) {
-    if (url == own || (!answers && url == here) || servers.state(url).answers) continue;
-    const bool is_here = is_this_machine(url);
-    if (!answers && !is_here) continue;  // the network may be down
-    const std::string name = fmt::format("{}-{}", whose, is_here ? "elsewhere" : "away");
-    const bool is_told =
-        std::ranges::any_of(findings.all, [&, agent = agent](const Finding& finding) {
-          return finding.name == name && finding.agent == agent->name;
-        });
+  const auto tell = [&](Finding::Weight weight, const std::string& name, const Destination& destination,
+                        const std::string& other) {
+    const agents::Agent& agent = *destination.agent;
+    const bool is_told = std::ranges::any_of(findings.all, [&](const Finding& finding) {
+      return finding.name == name && finding.agent == agent.name;
+    });
     if (!is_told)
-      findings.add(
-          Finding::Weight::problem, name,
-          {{"agent", agent->name}, {"product", agent->product}, {"url", url}, {"own", own}},
-          agent->name);
+      findings.add(weight, name,
+                   {{"agent", agent.name}, {"product", agent.product}, {"url", destination.url}, {"own", other}},
+                   agent.name);
+  };
+  for (const Destination& destination : destinations) {
+    const auto& [agent, whose, url] = destination;
+    if (is_same_server(url, own) || (!answers && url == here)) continue;
+    const bool is_here = is_this_machine(url);
+    if (!servers.state(url).answers) {
+      if (!answers && !is_here) continue;  // the network may be down
+      tell(Finding::Weight::problem, fmt::format("{}-{}", whose, is_here ? "elsewhere" : "away"), destination, own);
+    } else if (whose == "hooks" && answers) {
+      tell(Finding::Weight::hint, "hooks-with-others", destination, own);
+    }
+  }
+  // What an agent reports is of no use to it where its tools ask somebody else.
+  for (const Destination& tools : destinations) {
+    const auto hooks = std::ranges::find_if(destinations, [&](const Destination& destination) {
+      return destination.agent == tools.agent && destination.whose == "hooks";
+    });
+    if (tools.whose != "tools" || hooks == destinations.end() || is_same_server(tools.url, hooks->url)) continue;
+    if (servers.state(tools.url).answers && servers.state(hooks->url).answers)
+      tell(Finding::Weight::problem, "tools-apart", tools, hooks->url);
   }
 }
 

@@ -8,6 +8,7 @@
 #include <iostream>
 #include <stdexcept>
 
+#include "base/paint.h"
 #include "base/terminal.h"
 #include "base/text.h"
 #include "cli/jail/folder_picker.h"
@@ -16,8 +17,6 @@ namespace orvane::cli::jail {
 namespace {
 
 constexpr int most_unclear_answers = 3;
-
-constexpr std::string_view bold = "1", quiet = "90", red = "31", green = "32", yellow = "33", cyan = "36";
 
 // "2" and "+2". From 0 on.
 std::optional<std::size_t> read_row(std::string_view word, std::size_t rows) {
@@ -93,26 +92,23 @@ Checklist::Answer Checklist::take(std::string_view answer) {
 }
 
 void Checklist::show(const Invocation& invocation) const {
-  const bool has_colours = use_colour(is_terminal(stderr), invocation.env);
-  const auto painted = [&](std::string_view colour, const std::string& text) {
-    return has_colours && !text.empty() ? fmt::format("\x1b[{}m{}\x1b[0m", colour, text) : text;
-  };
+  const Paint painted(use_colour(is_terminal(stderr), invocation.env));
   const auto say = [&](std::string_view id, const fluent::Arguments& arguments = {}) {
     return terminal_safe_line(invocation.localizer.text(id, arguments));
   };
-  std::string screen = fmt::format("{} {}\n", painted(bold, say(rows_.empty() ? "cli-jail-folders-title" : "cli-jail-title")),
-                                   painted(quiet, say(rows_.empty() ? "cli-jail-folders-hint" : "cli-jail-hint")));
+  std::string screen = fmt::format("{} {}\n", painted(Paint::bold, say(rows_.empty() ? "cli-jail-folders-title" : "cli-jail-title")),
+                                   painted(Paint::quiet, say(rows_.empty() ? "cli-jail-folders-hint" : "cli-jail-hint")));
 
   std::vector<std::string> notes;
   std::vector<std::string_view> new_names;
   for (const Row& row : rows_)
     if (row.is_new) new_names.push_back(row.offer.toggle->name);
-  if (!saved_on_.empty()) notes.push_back(painted(quiet, say("cli-jail-saved", {{"date", saved_on_}})));
+  if (!saved_on_.empty()) notes.push_back(painted(Paint::quiet, say("cli-jail-saved", {{"date", saved_on_}})));
   if (!new_names.empty())
-    notes.push_back(painted(cyan, say("cli-jail-new-rows", {{"names", fmt::format("{}", fmt::join(new_names, ", "))}})));
+    notes.push_back(painted(Paint::cyan, say("cli-jail-new-rows", {{"names", fmt::format("{}", fmt::join(new_names, ", "))}})));
   if (!dropped_.empty())
-    notes.push_back(painted(yellow, say("cli-jail-dropped", {{"names", fmt::format("{}", fmt::join(dropped_, ", "))}})));
-  if (!notes.empty()) screen += fmt::format("   {}\n", fmt::join(notes, painted(quiet, " · ")));
+    notes.push_back(painted(Paint::yellow, say("cli-jail-dropped", {{"names", fmt::format("{}", fmt::join(dropped_, ", "))}})));
+  if (!notes.empty()) screen += fmt::format("   {}\n", fmt::join(notes, painted(Paint::quiet, " · ")));
 
   std::size_t width = 0;
   for (const Row& row : rows_)
@@ -121,11 +117,11 @@ void Checklist::show(const Invocation& invocation) const {
     const Row& row = rows_[i];
     const Toggle& toggle = *row.offer.toggle;
     const std::string label = toggle.label(invocation.localizer);
-    screen += fmt::format("  {} {}) {}{}   {}{}", row.is_on ? painted(green, "[x]") : painted(quiet, "[ ]"), i + 1, label,
+    screen += fmt::format("  {} {}) {}{}   {}{}", row.is_on ? painted(Paint::green, "[x]") : painted(Paint::quiet, "[ ]"), i + 1, label,
                           std::string(width - text::count_code_points(label), ' '), toggle.is_credential() ? "🔑 " : "",
-                          painted(toggle.name == "docker" ? red : quiet, toggle.note(invocation.localizer)));
-    if (!row.offer.reason.empty()) screen += painted(green, " · " + say(row.offer.reason));
-    if (row.is_new) screen += painted(cyan, " " + say("cli-jail-new"));
+                          painted(toggle.name == "docker" ? Paint::red : Paint::quiet, toggle.note(invocation.localizer)));
+    if (!row.offer.reason.empty()) screen += painted(Paint::green, " · " + say(row.offer.reason));
+    if (row.is_new) screen += painted(Paint::cyan, " " + say("cli-jail-new"));
     screen += "\n";
   }
   if (can_mount_folders_) {
@@ -133,9 +129,9 @@ void Checklist::show(const Invocation& invocation) const {
     for (const ExtraFolder& folder : folders_) names.push_back(terminal_safe_line(folder.text()));
     const std::string list = fmt::format("{}", fmt::join(names, ", "));
     screen += fmt::format("  📁 {} {}\n", say("cli-jail-extra-folders"),
-                          names.empty() ? painted(quiet, say("cli-jail-no-extra-folders")) : painted(yellow, list));
+                          names.empty() ? painted(Paint::quiet, say("cli-jail-no-extra-folders")) : painted(Paint::yellow, list));
   }
-  screen += fmt::format("  {}\n> ", painted(quiet, say(!can_mount_folders_ ? "cli-jail-keys-of-rows"
+  screen += fmt::format("  {}\n> ", painted(Paint::quiet, say(!can_mount_folders_ ? "cli-jail-keys-of-rows"
                                                        : rows_.empty()     ? "cli-jail-keys-of-folders"
                                                                            : "cli-jail-keys")));
   std::fputs(screen.c_str(), stderr);

@@ -9,12 +9,14 @@
 #include "base/error.h"
 #include "base/files.h"
 #include "base/foreground_program.h"
+#include "base/paint.h"
 #include "base/terminal.h"
 #include "base/text.h"
 #include "base/toml_document.h"
 #include "cli/jail/checklist.h"
 #include "cli/jail/saved_choices.h"
 #include "cli/settings/capture_mode.h"
+#include "cli/settings/sandbox.h"
 #include "core/account.h"
 
 namespace orvane::cli::jail {
@@ -24,7 +26,7 @@ namespace fs = std::filesystem;
 using namespace std::chrono_literals;
 using Words = std::vector<std::string>;
 
-constexpr std::string_view mark = "ORVANE_JAILED", next_run_variable = "ORVANE_JAIL_NEXT_RUN";
+constexpr std::string_view next_run_variable = "ORVANE_JAIL_NEXT_RUN";
 
 // --- The environment -----------------------------------------------------------------------------
 
@@ -93,8 +95,6 @@ Words mounts_of(std::span<const ExtraFolder> folders) {
 
 }  // namespace
 
-bool is_inside(const ProcessEnv& env) { return env.flag(mark); }
-
 Jail::Jail(const Inmate& inmate, const Invocation& invocation)
     : inmate_(inmate),
       invocation_(invocation),
@@ -128,23 +128,32 @@ std::string Jail::key_for_server() const {
   return server.credential.token;
 }
 
-std::optional<fs::path> Jail::prepare_data_directory() const {
-  if (!boxkeep_.can_mount_folders()) return std::nullopt;
-  const fs::path& ours = invocation_.config.data_dir;
-  const fs::path directory = ours / "jails" / inmate_.checkout;
-  files::create_private_directories(directory);
-  store_capture_mode(directory, stored_capture_mode(ours));
+// What our own says of recording counts in there, too. An agent that was in there before may have left links.
+void Jail::prepare_data_directory() const {
+  files::create_private_directories(data_directory());
+  const files::Directory directory(data_directory());
+  const auto put = [](const files::Directory& place, const std::string& name, std::string_view text) {
+    place.remove(name);
+    place.write_new(name, text, fs::perms::owner_read | fs::perms::owner_write);
+  };
+  put(directory, "capture-mode", record::name(stored_capture_mode(invocation_.config.data_dir)));
+  // Under the name that a file has: "auth-tokens/work".
+  const auto put_key = [&](const fs::path& file) {
+    const fs::path folder = file.parent_path();
+    directory.create_directory(folder);
+    if (const auto keys = directory.open(folder); keys && !key_.empty()) put(*keys, file.filename(), key_);
+  };
+  put_key(key_path("", inmate_.server.url()));
   toml::Document servers("");
   if (const auto* server = chosen_server_ ? std::get_if<ChosenServer>(&*chosen_server_) : nullptr) {
     servers.set({"servers", server->name}, json::Object{{"url", server->url}});
-    files::replace(server_token_path(directory, server->name), key_);
+    put_key(server_token_path("", server->name));
   }
-  files::replace(server_profiles_path(directory), servers.text());
-  return directory;
+  put(directory, server_profiles_path("").string(), servers.text());
 }
 
 Words Jail::variables(const std::string& next_run) const {
-  Words variables = {std::string(mark) + "=1"};
+  Words variables = {std::string(sandbox_mark) + "=1"};
   if (inmate_.server.unserved.empty()) variables.push_back("ORVANE_SERVER_URL=" + inmate_.server.url());
   if (!key_.empty()) variables.push_back("ORVANE_AUTH_TOKEN=" + key_);
   if (!next_run.empty()) variables.push_back(fmt::format("{}={}", next_run_variable, next_run));
@@ -162,6 +171,16 @@ Words Jail::names_to_pass(const Words& variables) const {
   for (const std::string& variable : variables) add(std::string_view(variable).substr(0, variable.find('=')));
   for (const std::string& name : inmate_.variables) add(name);
   return names;
+}
+
+void settle_in(const ProcessEnv& env) {
+  const auto ours = env.path("ORVANE_DATA_DIR");
+  if (!is_in_sandbox(env) || !ours) return;
+  const fs::path usual = ours->parent_path().parent_path();
+  std::error_code impossible;
+  if (fs::exists(usual / "db", impossible) || fs::exists(usual / "config.toml", impossible)) return;
+  for (const char* name : {"capture-mode", "servers.toml", "server-keys", "auth-tokens"})
+    fs::create_symlink(*ours / name, usual / name, impossible);
 }
 
 // --- Texts ---------------------------------------------------------------------------------------
@@ -207,10 +226,12 @@ std::string Jail::summary(std::span<const Choice> choices, std::span<const Extra
 
 void tell_next_run(const Invocation& invocation) {
   const auto command = invocation.env.text(next_run_variable);
-  if (!command || !is_inside(invocation.env) || !is_terminal(stderr)) return;
-  std::fputs("\n", stderr);
-  invocation.note("cli-jail-next-time");
-  std::fputs(fmt::format("  {}\n", terminal_safe_line(*command)).c_str(), stderr);
+  if (!command || !is_in_sandbox(invocation.env) || !is_terminal(stderr)) return;
+  const Paint painted(use_colour(true, invocation.env));
+  std::fputs(fmt::format("\n{}\n  {}\n", painted(Paint::quiet, invocation.localizer.text("cli-jail-next-time")),
+                         painted(Paint::bold, terminal_safe_line(*command)))
+                 .c_str(),
+             stderr);
 }
 
 // --- Going in ------------------------------------------------------------------------------------
@@ -272,9 +293,10 @@ int Jail::enter(std::span<const Choice> choices, std::span<const ExtraFolder> fo
   options.emplace_back("--agent-state");
   if (!profile.empty() || boxkeep_.knows("no-save-config")) options.emplace_back("--no-save-config");
   Words mounts = mounts_of(folders);
-  if (const auto directory = prepare_data_directory()) {
-    variables.push_back("ORVANE_DATA_DIR=" + directory->string());
-    append(mounts, {"--rw-map", *directory});
+  if (boxkeep_.can_mount_folders()) {
+    prepare_data_directory();
+    variables.push_back("ORVANE_DATA_DIR=" + data_directory().string());
+    append(mounts, {"--rw-map", data_directory()});
   }
   for (const std::string& name : names_to_pass(variables)) append(options, {"--env", name});
   for (const Choice& choice : choices) options.push_back(fmt::format("--{}{}", choice.is_on ? "" : "no-", choice.toggle->name));

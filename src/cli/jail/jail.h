@@ -18,9 +18,6 @@
 
 namespace orvane::cli::jail {
 
-// Whether we run in there. Then all options for it mean nothing.
-bool is_inside(const ProcessEnv& env);
-
 struct Inmate {
   std::optional<AgentKind> agent;  // nothing: whichever worked there last
   std::filesystem::path directory;
@@ -48,10 +45,12 @@ class Jail {
   // The second lets the user choose, as they did last time in this checkout unless they say otherwise.
   int ask_and_run();
 
+  // That of the run in there: it sees nothing of ours. It stays for the next time.
+  std::filesystem::path data_directory() const { return invocation_.config.data_dir / "jails" / inmate_.checkout; }
+
  private:
   std::string key_for_server() const;
-  // With what counts in there, too. Nothing where it can't be shown there.
-  std::optional<std::filesystem::path> prepare_data_directory() const;
+  void prepare_data_directory() const;
   std::vector<std::string> variables(const std::string& next_run) const;
   std::vector<std::string> names_to_pass(const std::vector<std::string>& variables) const;
   std::string next_run(std::span<const Choice> choices, std::span<const ExtraFolder> folders) const;
@@ -69,6 +68,9 @@ class Jail {
   const std::string key_;  // with which the agent works on its server; empty where that asks for none
 };
 
+// In there, before the agent starts. Some give their hooks and tools few variables, and these look for our data where it is
+// outside: what they need of it is put there.
+void settle_in(const ProcessEnv& env);
 // In there, when the agent has ended: how to start it so again without being asked.
 void tell_next_run(const Invocation& invocation);
 

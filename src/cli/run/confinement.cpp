@@ -3,9 +3,11 @@
 #include "base/error.h"
 #include "cli/jail/jail.h"
 #include "cli/run/connect.h"
+#include "cli/run/journal.h"
 #include "cli/run/project_choice.h"
 #include "cli/run/questions.h"
 #include "cli/run/workstream.h"
+#include "cli/settings/sandbox.h"
 
 namespace orvane::cli {
 namespace {
@@ -81,7 +83,7 @@ jail::Inmate inmate_of(const Launch& launch, const JailWish& wish, const Invocat
 }  // namespace
 
 std::optional<int> run_confined(const Launch& launch, const JailWish& wish, const Invocation& invocation) {
-  if (jail::is_inside(invocation.env)) return std::nullopt;
+  if (is_in_sandbox(invocation.env)) return std::nullopt;
   const bool asks = launch.trusts && can_ask() && (!launch.harness || opens_session(*launch.harness, launch.arguments));
   const auto refuse_folders = [&] {
     if (!wish.folders.empty()) throw std::runtime_error(invocation.localizer.text("cli-jail-folders-need-it"));
@@ -108,7 +110,9 @@ std::optional<int> run_confined(const Launch& launch, const JailWish& wish, cons
   // What an agent gets at its first launch is known from a file that is not in there.
   if (launch.connects && launch.harness)
     connect_at_first_launch(*launch.harness, settings_of(*launch.harness, launch.program, invocation), invocation);
-  return wish.toggles ? jail->run(*wish.toggles) : jail->ask_and_run();
+  const int status = wish.toggles ? jail->run(*wish.toggles) : jail->ask_and_run();
+  RunFolder::take_over(jail->data_directory(), launch.directory, invocation.config.data_dir);
+  return status;
 }
 
 }  // namespace orvane::cli

@@ -24,11 +24,10 @@ bool is_directory(const std::string& path) {
 
 CheckoutProject project_of(const fs::path& directory, ServerClient& server, const Invocation& invocation) {
   const hooks::CheckoutRequest request = checkout_request(directory, invocation.env);
+  const ProjectChoice choice(request, {}, server.target(), invocation);
+  if (const auto& chosen = choice.remembered()) return {{chosen->workspace, chosen->project}, chosen->project_id};
   const auto own = server.get_json<hooks::ProjectAnswer>("/hook/project", form_decode(request.place));
-  const auto own_id = Uuid::parse(own.project_id.value_or(""));
-  const auto chosen = ProjectChoice(request, {}, server.target(), invocation).id();
-  if (!chosen || chosen == own_id) return {{own.workspace, own.project}, own_id};
-  return {{own.workspace, chosen->text()}, chosen};
+  return {{own.workspace, own.project}, Uuid::parse(own.project_id.value_or(""))};
 }
 
 ProjectNames project_by_itself(const fs::path& directory, const ProcessEnv& env) {

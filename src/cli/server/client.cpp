@@ -66,6 +66,8 @@ bool comes_from_route(const ServerResponseError& refusal) {
 
 // The text that says what to do about it, if we know.
 std::string_view advice_on(const ServerResponseError& refusal, const ServerTarget& target) {
+  if (refusal.status == 401 && refusal.body.find("user management requires") != refusal.body.npos)
+    return "cli-http-open-server";  // it lets everybody in, but not to this
   if (refusal.status == 401) return advice_on_refused(target.credential);
   // Others are about a project, and say what to do.
   if (refusal.status == 403 && refusal.body.find("admin operation") != refusal.body.npos)

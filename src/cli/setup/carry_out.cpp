@@ -157,8 +157,10 @@ class Setup {
   void give_tools(const agents::Agent& agent, const std::vector<std::string>& server) {
     const auto present = agents::installed_entry(agent, invocation_.env);
     if (present) {  // its user may have chosen fewer tools, or another dialect
-      const auto path =
-          renew_mcp_entry(agent, *present, invocation_, server.empty() ? "" : server.back());
+      // To where its hooks lead: a server that somebody has chosen since counts for both.
+      const ServerTarget chosen = configured_address(invocation_.config);
+      const std::string url = !server.empty() ? server.back() : chosen.configured ? chosen.url() : "";
+      const auto path = renew_mcp_entry(agent, *present, invocation_, url);
       return invocation_.say("cli-setup-has-tools", {{"path", display_path(path)}});
     }
     std::vector<std::string> words = {"install-mcp", "--client", std::string(agent.name),

@@ -105,6 +105,30 @@ belongings::Counts join(db::Connection& db, const projects::Project& from, const
   return counts;
 }
 
+// Rows name their project and workspace in many tables, which follow one after the other.
+constexpr std::string_view until_all_agree = "PRAGMA defer_foreign_keys = ON";
+
+void take_id(db::Connection& db, const projects::Project& project, const Uuid& id) {
+  db.run(until_all_agree);
+  db.run("UPDATE projects SET id = ?2 WHERE id = ?1", project.scope.project, id);
+  belongings::join(db, project.scope, {project.scope.workspace, id});
+  projects::note_successor(db, project, id);
+  links::reresolve(db, id);
+}
+
+void take_workspace_id(db::Connection& db, const Uuid& workspace, const Uuid& id) {
+  const std::vector<projects::Project> projects = projects::all(db);
+  db.run(until_all_agree);
+  db.run("UPDATE workspaces SET id = ?2 WHERE id = ?1", workspace, id);
+  db.run("UPDATE workspace_grants SET workspace_id = ?2 WHERE workspace_id = ?1", workspace, id);
+  db.run("UPDATE projects SET workspace_id = ?2 WHERE workspace_id = ?1", workspace, id);
+  for (const projects::Project& project : projects) {
+    if (project.scope.workspace != workspace) continue;
+    belongings::move(db, project.scope, id);
+    projects::note_successor(db, project, project.scope.project);
+  }
+}
+
 Purge& Purge::operator+=(const Purge& other) {
   for (const auto member :
        {&Purge::pages_deleted, &Purge::sessions_deleted, &Purge::observations_deleted, &Purge::handoffs_deleted,

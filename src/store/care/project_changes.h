@@ -31,6 +31,11 @@ belongings::Counts move(db::Connection& db, const projects::Project& project, co
 belongings::Counts join(db::Connection& db, const projects::Project& from, const projects::Project& into,
                         const std::optional<Uuid>& author);
 
+// Machines that come to share a wiki know one project, or workspace, by an id each. This one takes over the other's, and
+// what was known by its own still leads there.
+void take_id(db::Connection& db, const projects::Project& project, const Uuid& id);
+void take_workspace_id(db::Connection& db, const Uuid& workspace, const Uuid& id);
+
 struct Purge {
   std::uint64_t pages_deleted = 0;  // with each of their versions
   std::uint64_t sessions_deleted = 0;

@@ -172,9 +172,10 @@ Started start(db::Connection& db, const Start& start, Micros now) {
 std::optional<Run> find(db::Connection& db, const Uuid& run, const OwnerVisibility& who) {
   static const std::string sql = fmt::format(
       "SELECT r.workstream_id, w.name, w.workspace_id, w.project_id, w.owner_user, r.agent_kind, r.native_session_id,"
-      " r.native_session_linked_at IS NOT NULL, r.context_delivered, r.state, r.sync_through, r.previous_agent_kind, r.scope_by_id"
+      " r.native_session_linked_at IS NOT NULL, r.context_delivered, r.state, r.sync_through, r.previous_agent_kind,"
+      " r.scope_by_id, NOT {}"
       " FROM managed_runs r JOIN workstreams w ON w.id = r.workstream_id WHERE r.id = ?1 AND {} AND {}",
-      workstreams::visible_workstream("w", 2), visible_to_owner("r.owner_user", 2));
+      is_attached("r"), workstreams::visible_workstream("w", 2), visible_to_owner("r.owner_user", 2));
   db::Rows rows = db.query(sql, run, who.sees_all, who.owner);
   if (!rows.next()) return std::nullopt;
   const db::Row& row = rows.row();
@@ -191,7 +192,8 @@ std::optional<Run> find(db::Connection& db, const Uuid& run, const OwnerVisibili
              .state = row.get<std::string>(9),
              .through = row.get<std::int64_t>(10),
              .previous_agent = previous ? std::optional(parse_agent_kind(*previous)) : std::nullopt,
-             .keeps_project = row.get<bool>(12)};
+             .keeps_project = row.get<bool>(12),
+             .has_launcher = row.get<bool>(13)};
 }
 
 bool renew(db::Connection& db, const Uuid& run, Micros now) {
