@@ -78,7 +78,7 @@ class JailTest(harness.TestCase):
         self.orvane("run", "--jail", "claude", "-p", "Hello.", f"!kill -9 {self.server.process.pid}", status=3)
         self.server.process.wait(10)
         self.server = self.start_server(port=self.server.port)
-        self.assertIn('"saved": 1', self.orvane("recover", "--json").stdout)
+        self.assertIn('"outcome": "imported"', self.orvane("recover", "--json").stdout)
         self.assertIn("Hello.", self.orvane("run", "--fresh", "claude", "-p", "Next.", status=3).stdout)
 
     def test_nothing_starts_otherwise_than_wanted(self):

@@ -105,7 +105,9 @@ class RunTest(harness.TestCase):
         found = self.orvane("workstream-search", "title:cache", "--workstream-id", workstream["workstream_id"]).stdout
         self.assertIn("## Event 1 | claude-code | user\nWhere is the cache?\n", found)
         # Resumed, it hears nothing of what it said itself, and nothing is kept twice.
-        self.assertNotIn("And now?", self.claude("Third."))
+        told = self.claude("Third.")
+        self.assertNotIn("And now?", told)
+        self.assertNotIn("handoff", told)
         self.assertEqual(len(self.said(workstream["workstream_id"])), 6)
 
     def test_an_agent_may_make_the_repository(self):
@@ -118,6 +120,33 @@ class RunTest(harness.TestCase):
         [workstream] = self.workstreams()
         self.assertEqual(self.said(workstream["workstream_id"]), ["First.", "Answer to First.", "Second.", "Answer to Second."])
 
+    def test_an_agent_without_hooks_reads_what_others_did_in_files(self):
+        self.claude("Where is the cache?")
+        own = pathlib.Path(self.directory) / ".config/crush"
+        own.mkdir(parents=True)
+        (own / "crush.json").write_text('{"models": {}, "options": {"debug": true}}')
+        crush = pathlib.Path(self.directory) / "bin" / "crush"
+        crush.write_text('#!/bin/sh\ncd "$CRUSH_GLOBAL_CONFIG" && cat crush.json && cat $(sed -n \'s/.*"\\(.*workstream.md\\)".*/\\1/p\' crush.json)\n'
+                         'stat -c %a . crush.json; cat "$ORVANE_PREVIOUS_SESSION_HISTORY"\n')
+        crush.chmod(0o755)
+        told = self.orvane("run", "crush").stdout
+        configuration, end = json.JSONDecoder().raw_decode(told)
+        self.assertEqual(configuration["options"]["debug"], True)
+        self.assertEqual(configuration["options"]["global_context_paths"][:2], [str(own / "CRUSH.md"), str(own.parent / "AGENTS.md")])
+        packet, history = told[end:].split("\n700\n600\n")
+        self.assertIn("### claude-code · user · event 1\nWhere is the cache?", packet)
+        self.assertIn("## message · user\n    Where is the cache?\n\n## message · assistant\n    Answer to", history)
+        self.assertEqual(list((pathlib.Path(self.server.data_dir) / "runs").iterdir()), [])
+
+    def test_a_conversation_is_gone_on_with_where_it_lies(self):
+        self.claude("One.")
+        elsewhere = self.orvane("run", "claude", "-p", "Two.", status=1, CLAUDE_CONFIG_DIR=self.directory).stderr
+        self.assertRegex(elsewhere, r"launched under \S+/.claude/projects but .* with the same CLAUDE_CONFIG_DIR")
+        self.assertIn("cannot be combined", self.orvane("run", "--fresh", "claude", "--resume", "x", status=1).stderr)
+        [transcript] = (pathlib.Path(self.directory) / ".claude/projects/-shop").iterdir()
+        transcript.unlink()
+        self.assertIn(f"linked claude session {transcript.stem} is missing", self.orvane("run", "claude", "-p", "Two.", status=3).stderr)
+
     def test_nothing_is_lost_without_the_server(self):
         self.claude("One.", f"!kill -9 {self.server.process.pid}", "Two.")
         self.server.process.wait(10)
@@ -125,7 +154,11 @@ class RunTest(harness.TestCase):
         self.orvane("run", "--require-server", "claude", "-p", "No.", status=1)
         self.server = self.start_server(port=self.server.port)
         self.assertIn("2 conversation(s) of `orvane run` are not in the memory yet", self.orvane("status").stdout)
-        self.assertIn('"saved": 2', self.orvane("recover", "--json").stdout)
+        recovered = json.loads(self.orvane("recover", "--json").stdout)
+        self.assertEqual((recovered["journal_pending"], recovered["journal_remaining"]), (2, 0))
+        self.assertEqual([(run["kind"], run["harness"], run["project"], run["outcome"], run["imported_events"])
+                          for run in recovered["sessions"]],
+                         [("finish-failed", "claude", "shop", "imported", 4), ("degraded-run", "claude", "shop", "imported", 2)])
         [workstream] = self.workstreams()
         self.assertEqual([text for text in self.said(workstream["workstream_id"]) if not text.startswith("Answer")],
                          ["One.", "Two.", "Three."])

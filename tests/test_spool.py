@@ -267,7 +267,8 @@ class SpoolTest(harness.TestCase):
 
         nowhere = "http://127.0.0.1:1"
         report = {"server": nowhere, "reachable": False, "spool": {"sent": 1, "remaining": 0, "dropped": 0},
-                  "spool_lock_busy": False, "spool_incomplete": False}
+                  "spool_lock_busy": False, "spool_incomplete": False, "journal_pending": 0, "journal_degraded": 0,
+                  "journal_finish_failed": 0, "journal_remaining": 0, "sessions": []}
         self.assertEqual(recover(nowhere), (0, report), "the event's own server runs")
         self.write("https://127.0.0.1:1", profile="work")
         report["spool"] = {"sent": 0, "remaining": 1, "dropped": 0}

@@ -105,6 +105,8 @@ pid_t parent_process();
 // The program in a terminal that has started this one, past the shells between them: the same text as long as it
 // runs, and another's never. Empty where there is none.
 std::string program_in_terminal();
+// Whether that program writes to its terminal, and not into a file or to another program.
+bool writes_to_terminal(const std::string& program);
 
 // This program. After an upgrade that is the new one, which has taken the place of ours.
 std::filesystem::path program_path();

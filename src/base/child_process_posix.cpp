@@ -333,6 +333,13 @@ std::string program_in_terminal() {
   return "";
 }
 
+bool writes_to_terminal(const std::string& program) {
+  std::error_code gone;
+  const std::string output =
+      std::filesystem::read_symlink(std::filesystem::path("/proc") / program.substr(0, program.find(' ')) / "fd/1", gone);
+  return output.starts_with("/dev/pts/") || output.starts_with("/dev/tty");
+}
+
 std::filesystem::path program_path() {
   constexpr std::string_view replaced = " (deleted)";
   std::string path = std::filesystem::read_symlink("/proc/self/exe");

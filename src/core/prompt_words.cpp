@@ -83,19 +83,6 @@ std::optional<std::string_view> behind_note(std::string_view text) {
   return is_quoted ? std::optional(text) : std::nullopt;
 }
 
-// One that never ends takes the rest along: nobody's words are better than those of others.
-std::string without_parts(std::string_view text, std::string_view begin, std::string_view end) {
-  std::string rest;
-  while (true) {
-    const std::size_t at = text.find(begin);
-    rest += text.substr(0, at);
-    if (at == text.npos) return rest;
-    const std::size_t close = text.find(end, at + begin.size());
-    if (close == text.npos) return rest;
-    text.remove_prefix(close + end.size());
-  }
-}
-
 // "<system-reminder>...</system-reminder>", "<file path="README.md">...</file>", wherever they
 // stand. One that never ends was cut off, if it has attributes, or begins a line with a name like a
 // program's. "Vec<u8>" and "deploy <branch-name>" are just words.
@@ -192,8 +179,7 @@ std::optional<std::string> own_text(std::string_view prompt) {
     return std::nullopt;
   std::string words(behind_editor_context(behind_note(prompt).value_or(prompt)));
   words = without_parts(words, "<!-- orvane:start -->", "<!-- orvane:end -->");
-  words = without_parts(words, "<!-- orvane:untrusted-history:start -->",
-                        "<!-- orvane:untrusted-history:end -->");
+  words = without_history(words);
   words = without_parts(words, message_begins, message_ends);
   return without_elements(without_files(words));
 }

@@ -33,6 +33,20 @@ std::string escape_history(std::string_view stored) {
   return text;
 }
 
+std::string without_history(std::string_view text) { return without_parts(text, start, end); }
+
+std::string without_parts(std::string_view text, std::string_view begin, std::string_view end) {
+  std::string rest;
+  while (true) {
+    const std::size_t at = text.find(begin);
+    rest += text.substr(0, at);
+    if (at == text.npos) return rest;
+    const std::size_t close = text.find(end, at + begin.size());
+    if (close == text.npos) return rest;
+    text.remove_prefix(close + end.size());
+  }
+}
+
 std::string fence_message(std::string_view body) {
   std::string text(body);
   for (const std::string_view line : {message_begins, message_ends})

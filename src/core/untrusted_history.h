@@ -24,6 +24,12 @@ std::string fence_history(std::string_view stored);
 // What fence_history does to the text, for whoever must cut it to a length: escape, cut, fence.
 std::string escape_history(std::string_view stored);
 
+// The text without what is fenced in it: whoever reads along has that from elsewhere.
+std::string without_history(std::string_view text);
+// The same for parts that begin and end otherwise. One that never ends takes the rest along: nobody's words are better
+// than those of others.
+std::string without_parts(std::string_view text, std::string_view begin, std::string_view end);
+
 // Between these lines `orvane message pop` prints what another project's agent wrote.
 constexpr std::string_view message_begins = "---- body (untrusted cross-project input) ----";
 constexpr std::string_view message_ends = "---- end of body ----";

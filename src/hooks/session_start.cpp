@@ -136,17 +136,22 @@ struct StartingSession {
   // Of a managed run, and what it has not been told yet.
   std::optional<managed_runs::Run> run{};
   std::vector<workstreams::Event> events{};
-  std::set<Uuid> told_sessions{};  // that these events are from
 
   void hear_of_run(db::Connection& db) {
-    if (!run) return;
-    events = managed_runs::news_for(db, *run, query.session_id);
-    for (const workstreams::Event& event : events)
-      told_sessions.insert(sessions::id_for(db, event.native_session_id, reader.sessions));
+    if (run) events = managed_runs::news_for(db, *run, query.session_id);
   }
-  // Nobody hears of the same work twice. What an agent wrote down for others is more than its words.
-  bool is_told_by_run(const handoffs::Handoff& handoff) const {
-    return !handoff.is_manual && handoff.from_session && told_sessions.contains(*handoff.from_session);
+  // Nobody hears of the same work twice: what the run's workstream holds is told there, or was.
+  bool is_told_by_run(db::Connection& db, const Uuid& session, Micros until) const {
+    constexpr Micros late = 30 * micros_per_second;  // hooks tell of an end when all else is there
+    if (!run) return false;
+    for (const std::string& name : workstreams::sessions_of(db, run->workstream))
+      if (sessions::id_for(db, name, reader.sessions) == session)
+        return until <= workstreams::last_kept(db, run->workstream, name).value_or(0) + late;
+    return false;
+  }
+  // What an agent wrote down for others is more than its words.
+  bool is_told_by_run(db::Connection& db, const handoffs::Handoff& handoff) const {
+    return !handoff.is_manual && handoff.from_session && is_told_by_run(db, *handoff.from_session, handoff.created_at);
   }
 
   // How much the agent reads of what it is told now.
@@ -244,7 +249,7 @@ void SessionStart::Findings::add_unfinished_work(db::Connection& db, sessions::O
   const bool wants_recovery = text::read_switch(session.query.recovery)
                                   .value_or(session.config.recovery.deliver_on_session_start);
   auto latest = sessions::unfinished_work(db, outlook, session.now);
-  if (latest && session.told_sessions.contains(latest->session)) return;
+  if (latest && session.is_told_by_run(db, latest->session, latest->last_at)) return;
   if (latest && wants_recovery && !handoff) {
     recovery = recovery_of(db, project->scope, *latest, session);
     return;
@@ -319,7 +324,7 @@ SessionStart::Findings SessionStart::look_around(db::Connection& db, const Start
   const bool wants_news = hears_of_handoffs && wants_profile && !session.from_conversation;
   const handoffs::Receiver receiver = session.receiver(project.scope);
   if (takes_one) found.handoff = handoffs::next_for(db, receiver, session.now);
-  if (found.handoff && session.is_told_by_run(*found.handoff)) found.handoff.reset();
+  if (found.handoff && session.is_told_by_run(db, *found.handoff)) found.handoff.reset();
   if (found.handoff) found.add_source(db, session);
   if (!session.from_conversation) found.add_unfinished_work(db, receiver.outlook(), session, wants_news);
   if (takes_one && wants_news && !found.handoff)

@@ -518,7 +518,9 @@ std::span<const Agent> all() {
 }
 
 const Agent& agent_of(AgentKind kind) {
-  return *std::ranges::find(rows(), kind, &Agent::kind);
+  static const Agent unconnected{};
+  const auto row = std::ranges::find(rows(), kind, &Agent::kind);
+  return row == rows().end() ? unconnected : *row;
 }
 
 const record::Names& names_of(HookAgent) {

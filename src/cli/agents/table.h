@@ -143,7 +143,7 @@ struct Agent {
 };
 
 std::span<const Agent> all();
-// The first row of those whose events bear that name.
+// The first row of those whose events bear that name. Agents to which nothing connects have one that says no more.
 const Agent& agent_of(AgentKind kind);
 
 // The values of `--agent` and `--client`: rows of the table that have hooks, or servers.

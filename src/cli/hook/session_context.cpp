@@ -25,6 +25,12 @@ bool follows_compaction(const AgentEvent& event) {
          text::is_blank(json::text_of(event.payload, "agent_id"));
 }
 
+// The agent starts, or goes on with a session, and hears nothing yet.
+bool listens_later(const AgentEvent& event) {
+  const auto from = traits_of(event.agent).listens_from;
+  return event.kind == HookEvent::session_start && from && from != HookEvent::session_start;
+}
+
 class Conversation {
  public:
   Conversation(const AgentEvent& event, const EventProject& project, const ContextSource& source)
@@ -40,6 +46,11 @@ class Conversation {
     // What others have left is for the agent itself, and so are recaps.
     if (is_subagent_payload(event_.agent, event_.payload)) return "";
     const AgentTraits& traits = traits_of(event_.agent);
+    if (listens_later(event_)) {
+      note("news-due", true);
+      return "";
+    }
+    if (traits.prints_answers && !writes_to_terminal(program_in_terminal())) return "";
     if (event_.kind == HookEvent::session_start && !traits.deaf_start.empty() &&
         json::text_of(event_.payload, "source") == traits.deaf_start)
       return "";
@@ -47,7 +58,7 @@ class Conversation {
     // it should hold up one. Antigravity begins twice.
     const bool begins_once =
         event_.kind == HookEvent::session_start && event_.agent != AgentKind::antigravity_cli;
-    if (event_.kind == traits.listens_from && (begins_once || noted("briefed").is_null()))
+    if (event_.kind == traits.listens_from && (begins_once || noted("briefed").is_null() || is_news_due()))
       return left_by_others();
     return event_.kind == HookEvent::user_prompt ? at_prompt() : "";
   }
@@ -178,6 +189,13 @@ class Conversation {
     return notice;
   }
 
+  // Others may have worked here since this session heard of them last.
+  bool is_news_due() const {
+    if (noted("news-due").is_null()) return false;
+    note("news-due", nullptr);
+    return true;
+  }
+
   bool is_recap_due() const {
     constexpr std::int64_t half_an_hour = 1800;
     const json::Value since = noted("recap-pending");
@@ -207,7 +225,7 @@ std::string session_context(const AgentEvent& event, const EventProject& project
                             const ContextSource& source) {
   const bool shortens =
       event.kind == HookEvent::pre_compact && traits_of(event.agent).listens_at_prompts;
-  return shortens || takes_context(event.agent, event.kind)
+  return shortens || listens_later(event) || takes_context(event.agent, event.kind)
              ? Conversation(event, project, source).context()
              : "";
 }

@@ -23,6 +23,7 @@ const record::Table& RunEntry::table() {
       record::optional<&E::workstream>("workstream").left_out(),
       record::required<&E::agent>("agent"),
       record::required<&E::directory>("directory"),
+      record::required<&E::store>("store"),
       record::required<&E::place>("place"),
       record::required<&E::started_at>("started_at"),
       record::optional<&E::session>("session").left_out(),
@@ -58,6 +59,8 @@ std::vector<RunFolder> RunFolder::left_behind(const fs::path& data_dir) {
       auto lock = FileLock::try_lock(folder / "lock");
       if (!lock || !fs::exists(folder / "run.json")) continue;
       RunFolder run(folder, std::move(*lock));
+      std::error_code ignored;
+      fs::remove_all(run.context(), ignored);
       run.entry_ = record::from_json<RunEntry>(json::parse(*text));
       if (run.entry_.started_at < now_micros() - 30 * micros_per_day) run.remove();
       else runs.push_back(std::move(run));
@@ -88,8 +91,8 @@ void RunFolder::take_over(const fs::path& sandbox, const std::string& directory,
 }
 
 void RunFolder::write(const RunEntry& entry) {
-  files::replace(folder_ / "run.json", json::write(record::to_json(entry)) + "\n");
   entry_ = entry;
+  files::replace(folder_ / "run.json", json::write(record::to_json(entry)) + "\n");
 }
 
 void RunFolder::remove() {

@@ -21,6 +21,7 @@ struct RunEntry {
   std::optional<std::string> workstream{};  // that its user named, or the server
   AgentKind agent = AgentKind::other;
   std::string directory;
+  std::string store;  // in which the agent keeps its sessions
   std::string place;  // what tells its project
   Micros started_at = 0;
   // Of the session that the agent went on with.
@@ -48,6 +49,8 @@ class RunFolder {
   const RunEntry& entry() const { return entry_; }
   void write(const RunEntry& entry);
   std::filesystem::path sessions() const { return folder_ / "sessions"; }
+  // For what only its agent needs, and nobody keeps for longer than that runs.
+  std::filesystem::path context() const { return folder_ / "context"; }
   void remove();
 
  private:

@@ -50,19 +50,21 @@ std::optional<std::size_t> read_choice(std::string_view answer, std::size_t entr
   return is_there ? std::optional(number - 1) : std::nullopt;
 }
 
+std::string age_of(const transcripts::LocalSession& session, const Invocation& invocation) {
+  const auto age =
+      std::chrono::duration_cast<std::chrono::seconds>(std::filesystem::file_time_type::clock::now() - session.changed);
+  return invocation.localizer.elapsed(std::max<std::int64_t>(age.count(), 0));
+}
+
 std::optional<std::string> ask_for_session(const Harness& harness, const std::string& workstream,
                                            const std::vector<transcripts::LocalSession>& sessions,
                                            const Invocation& invocation) {
   const std::string name(harness.name);
   invocation.note("cli-run-sessions-heading", {{"harness", name}, {"workstream", workstream}});
-  for (std::size_t i = 0; i < sessions.size(); ++i) {
-    const auto age = std::chrono::duration_cast<std::chrono::seconds>(std::filesystem::file_time_type::clock::now() -
-                                                                      sessions[i].changed);
-    invocation.note("cli-run-sessions-entry",
-                    {{"number", i + 1},
-                     {"session", text::shortened_to_characters(sessions[i].id, 64)},
-                     {"age", invocation.localizer.elapsed(std::max<std::int64_t>(age.count(), 0))}});
-  }
+  for (std::size_t i = 0; i < sessions.size(); ++i)
+    invocation.note("cli-run-sessions-entry", {{"number", i + 1},
+                                               {"session", text::shortened_to_characters(sessions[i].id, 64)},
+                                               {"age", age_of(sessions[i], invocation)}});
   invocation.note("cli-run-sessions-new", {{"harness", name}});
   while (const auto answer = ask("cli-run-sessions-prompt", invocation)) {
     if (answer->empty()) return sessions.front().id;

@@ -24,6 +24,9 @@ bool agree_to_trust(bool offers_jail, const Invocation& invocation);
 // The number of an entry, from 0 on, where the user has written one of those that they see, from 1 on.
 std::optional<std::size_t> read_choice(std::string_view answer, std::size_t entries);
 
+// Since somebody has worked in it: "5 minutes ago".
+std::string age_of(const transcripts::LocalSession& session, const Invocation& invocation);
+
 // With which of the agent's earlier conversations the user wants to go on; nothing for a new one.
 std::optional<std::string> ask_for_session(const Harness& harness, const std::string& workstream,
                                            const std::vector<transcripts::LocalSession>& sessions,

@@ -2,7 +2,11 @@
 
 #include <algorithm>
 
+#include "base/text.h"
+#include "cli/agents/table.h"
+#include "cli/run/claude_background.h"
 #include "cli/run/questions.h"
+#include "cli/run/session_stores.h"
 #include "cli/transcripts/local_sessions.h"
 #include "core/clean_text.h"
 
@@ -10,41 +14,136 @@ namespace orvane::cli {
 namespace {
 
 using namespace std::chrono_literals;
+using transcripts::LocalSession;
 
-std::optional<EarlierSession> linked_session(const Launch& launch, const Harness& harness,
-                                             const managed_runs::Started& started, const ProcessEnv& env) {
-  // What a server says goes into a command line.
-  const std::string& session = *started.native_session_id;
-  if (session.starts_with('-')) return std::nullopt;
-  check_native_session_id(Sanitizer(), session);
-  const auto found = transcripts::find_local_session(harness.agent, session, launch.directory, env);
-  if (!found || !can_resume(harness, *found, launch.directory)) return std::nullopt;
-  return EarlierSession{session, started.source_cursor};
-}
+class Choice {
+ public:
+  Choice(const Launch& launch, const Harness& harness, const managed_runs::Started& started, const std::string& server,
+         const Invocation& invocation)
+      : launch_(launch), harness_(harness), started_(started), server_(server), invocation_(invocation),
+        name_(harness.name), store_(transcripts::store_of(harness.agent, invocation.env)) {}
 
-std::optional<EarlierSession> chosen_session(const Launch& launch, const Harness& harness,
-                                             const std::string& workstream, const Invocation& invocation) {
-  constexpr std::size_t most = 8;
-  auto sessions =
-      transcripts::find_local_sessions(launch.directory, std::chrono::steady_clock::now() + 2s, invocation.env);
-  std::erase_if(sessions, [&](const transcripts::LocalSession& each) {
-    return each.agent != harness.agent || !can_resume(harness, each, launch.directory);
-  });
-  if (sessions.empty()) return std::nullopt;
-  sessions.resize(std::min(sessions.size(), most));
-  auto session = ask_for_session(harness, workstream, sessions, invocation);
-  return session ? std::optional(EarlierSession{std::move(*session)}) : std::nullopt;
-}
+  std::optional<EarlierSession> session() {
+    if (chooses_session(harness_, launch_.arguments)) return std::nullopt;
+    if (started_.native_session_id) return linked();
+    if (launch_.fresh)
+      invocation_.note("cli-run-fresh", {{"harness", name_}, {"workstream", started_.workstream_name}});
+    if (launch_.fresh || launch_.new_workstream || !started_.may_adopt_existing_session) return std::nullopt;
+    if (!launch_.harness) return newest();
+    return can_ask() && is_conversation(harness_, launch_.arguments) ? chosen() : std::nullopt;
+  }
+
+ private:
+  std::optional<EarlierSession> linked() {
+    // What a server says goes into a command line.
+    const std::string& id = *started_.native_session_id;
+    check_native_session_id(Sanitizer(), id);
+    if (const auto session = id.starts_with('-') ? std::nullopt : find(id)) {
+      if (!can_resume(harness_, *session, launch_.directory)) return std::nullopt;
+      EarlierSession earlier{id, started_.source_cursor};
+      return harness_.agent == AgentKind::claude_code ? followed(std::move(earlier), *session) : earlier;
+    }
+    check_store(id);
+    invocation_.note("cli-run-session-gone", {{"harness", name_},
+                                              {"session", shown(id)},
+                                              {"workstream", started_.workstream_name}});
+    if (launch_.harness && is_conversation(harness_, launch_.arguments)) tell_newest();
+    return std::nullopt;
+  }
+
+  std::optional<LocalSession> find(const std::string& id) const {
+    return transcripts::find_local_session(harness_.agent, id, store_, launch_.directory);
+  }
+
+  // Its user may have sent the conversation into the background, and that again, while nobody looked.
+  EarlierSession followed(EarlierSession earlier, LocalSession session) const {
+    const std::string program = launch_.program.empty() ? std::string(harness_.program) : launch_.program;
+    const bool may_attach = is_conversation(harness_, launch_.arguments);
+    for (int moves = 0; moves < 16; ++moves) {
+      const auto next = continued_in_background(session);
+      if (!next) break;
+      auto moved = find(*next);
+      auto handle = may_attach && !moved ? find_in_background(*next, session.directory, program) : std::nullopt;
+      if (!moved && !handle) break;
+      invocation_.note("cli-run-moved", {{"session", shown(earlier.id)}, {"next", shown(*next)}});
+      earlier = {*next, {}, std::move(handle)};
+      if (!moved) break;
+      session = std::move(*moved);
+    }
+    if (!earlier.in_background && has_left_terminal(session))
+      earlier.in_background = find_in_background(earlier.id, session.directory, program);
+    if (earlier.in_background && may_attach)
+      invocation_.note("cli-run-attaches", {{"session", shown(earlier.id)}, {"handle", *earlier.in_background}});
+    return earlier;
+  }
+
+  // One that lies elsewhere is not gone: its user has started the agent with another account this time.
+  void check_store(const std::string& id) const {
+    const auto then = remembered_store(invocation_.config.data_dir, {server_, harness_.agent, id});
+    if (!then || *then == store_) return;
+    const auto& signs = agents::agent_of(harness_.agent).signs;
+    const std::string_view variable = signs ? signs->folder.variable : "";
+    throw std::runtime_error(
+        invocation_.localizer.text(variable.empty() ? "cli-run-other-environment" : "cli-run-other-store",
+                                   {{"harness", name_},
+                                    {"session", shown(id)},
+                                    {"then", then->native()},
+                                    {"now", store_.native()},
+                                    {"variable", std::string(variable)}}));
+  }
+
+  void tell_newest() const {
+    const auto sessions = here();
+    if (sessions.empty()) return;
+    const LocalSession& newest = sessions.front();
+    const bool is_whole = shown(newest.id) == newest.id;
+    std::string words;
+    for (const std::string& word : with_session(harness_, {}, newest.id))
+      words += (words.empty() ? "" : " ") + text::shell_quoted(word);
+    invocation_.note(is_whole ? "cli-run-newest-session" : "cli-run-newest-long-session",
+                     {{"harness", name_}, {"session", shown(newest.id)}, {"age", age_of(newest, invocation_)}, {"words", words}});
+  }
+
+  std::optional<EarlierSession> newest() const {
+    const auto sessions = here();
+    if (sessions.empty()) return std::nullopt;
+    invocation_.note("cli-run-continues", {{"harness", name_}, {"session", shown(sessions.front().id)}});
+    return EarlierSession{sessions.front().id};
+  }
+
+  std::optional<EarlierSession> chosen() const {
+    constexpr std::size_t most = 8;
+    auto sessions = here();
+    if (sessions.empty()) return std::nullopt;
+    sessions.resize(std::min(sessions.size(), most));
+    auto session = ask_for_session(harness_, started_.workstream_name, sessions, invocation_);
+    return session ? std::optional(EarlierSession{std::move(*session)}) : std::nullopt;
+  }
+
+  std::vector<LocalSession> here() const {
+    auto sessions = transcripts::find_local_sessions(harness_.agent, store_, launch_.directory,
+                                                     std::chrono::steady_clock::now() + 2s);
+    std::erase_if(sessions, [&](const LocalSession& each) { return !can_resume(harness_, each, launch_.directory); });
+    return sessions;
+  }
+
+  static std::string shown(const std::string& id) { return text::shortened_to_characters(id, 64); }
+
+  const Launch& launch_;
+  const Harness& harness_;
+  const managed_runs::Started& started_;
+  const std::string& server_;
+  const Invocation& invocation_;
+  const std::string name_;
+  const std::filesystem::path store_;
+};
 
 }  // namespace
 
 std::optional<EarlierSession> session_to_resume(const Launch& launch, const Harness& harness,
-                                                const managed_runs::Started& started, const Invocation& invocation) {
-  if (chooses_session(harness, launch.arguments)) return std::nullopt;
-  if (started.native_session_id) return linked_session(launch, harness, started, invocation.env);
-  const bool may_choose = launch.harness && !launch.fresh && !launch.new_workstream && !started.previous_native_session;
-  if (!may_choose || !can_ask() || !is_conversation(harness, launch.arguments)) return std::nullopt;
-  return chosen_session(launch, harness, started.workstream_name, invocation);
+                                                const managed_runs::Started& started, const std::string& server,
+                                                const Invocation& invocation) {
+  return Choice(launch, harness, started, server, invocation).session();
 }
 
 }  // namespace orvane::cli

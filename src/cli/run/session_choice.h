@@ -12,11 +12,14 @@ namespace orvane::cli {
 struct EarlierSession {
   std::string id;
   std::optional<std::string> source_cursor{};
+  std::optional<std::string> in_background{};  // it runs there by this name, see claude_background.h
 };
 
-// The workstream's own; where there is none yet, the user may choose one that was held before. Nothing for a new one, and
-// where the user's own arguments say which.
+// The workstream's own; where there is none yet, the latest of an agent that nobody has named, and else the user may choose
+// one that was held before. Nothing for a new one, and where the user's own arguments say which. Throws where the agent
+// would look for it in another folder than it lies in. `server`: its URL, with the base path.
 std::optional<EarlierSession> session_to_resume(const Launch& launch, const Harness& harness,
-                                                const managed_runs::Started& started, const Invocation& invocation);
+                                                const managed_runs::Started& started, const std::string& server,
+                                                const Invocation& invocation);
 
 }  // namespace orvane::cli

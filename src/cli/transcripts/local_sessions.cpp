@@ -17,6 +17,7 @@
 #include "cli/agents/table.h"
 #include "cli/checkout/checkout.h"
 #include "cli/checkout/ignored_files.h"
+#include "cli/settings/config.h"
 #include "cli/transcripts/forms.h"
 
 namespace orvane::cli::transcripts {
@@ -125,13 +126,9 @@ class Search {
   std::map<std::string, std::string> known_;
 };
 
-fs::path folder_of(const Form& form, const ProcessEnv& env) {
-  return (agents::path_of(agents::agent_of(form.agent).signs->folder, env) / form.root).lexically_normal();
-}
-
-std::optional<LocalSession> find_file(const Form& form, std::string_view id, const ProcessEnv& env) {
+std::optional<LocalSession> find_file(const Form& form, std::string_view id, const fs::path& store) {
   std::vector<SessionFile> sessions;
-  list(folder_of(form, env), form.folders, form, Clock::time_point::max(), sessions);
+  list((store / form.root).lexically_normal(), form.folders, form, Clock::time_point::max(), sessions);
   std::ranges::sort(sessions, std::greater(), &SessionFile::changed);
   for (const SessionFile& session : sessions) {
     const auto head = form.id == Form::Id::member ? head_of(session.path, form) : Head();
@@ -142,10 +139,10 @@ std::optional<LocalSession> find_file(const Form& form, std::string_view id, con
   return std::nullopt;
 }
 
-void search_files(const Form& form, Search& search, Clock::time_point end, const ProcessEnv& env,
+void search_files(const Form& form, Search& search, Clock::time_point end, const fs::path& store,
                   std::vector<LocalSession>& found) {
   std::vector<SessionFile> sessions;
-  list(folder_of(form, env), form.folders, form, end, sessions);
+  list((store / form.root).lexically_normal(), form.folders, form, end, sessions);
   std::ranges::sort(sessions, std::greater(), &SessionFile::changed);
   sessions.resize(std::min(sessions.size(), most_sessions));
   for (const SessionFile& session : sessions) {
@@ -157,11 +154,9 @@ void search_files(const Form& form, Search& search, Clock::time_point end, const
   }
 }
 
-void search_database(const Form& form, Search& search, const ProcessEnv& env, std::vector<LocalSession>& found) {
+void search_database(const Form& form, Search& search, const fs::path& store, std::vector<LocalSession>& found) {
   const bool is_in_checkout = form.database->is_in_checkout;
-  const fs::path file =
-      (is_in_checkout ? search.root() : agents::path_of(agents::agent_of(form.agent).signs->folder, env)) /
-      form.database->file;
+  const fs::path file = (is_in_checkout ? search.root() : store) / form.database->file;
   if (!fs::exists(file)) return;
   // Whoever has made the repository could put words into its user's mouth.
   if (is_in_checkout && !IgnoredFiles(search.root()).cover(std::string(form.database->file))) return;
@@ -185,6 +180,17 @@ void search_database(const Form& form, Search& search, const ProcessEnv& env, st
   }
 }
 
+void search_forms(AgentKind agent, Search& search, const fs::path& store, Clock::time_point end,
+                  std::vector<LocalSession>& found) {
+  for (const Form& form : forms()) {
+    if (form.agent != agent || Clock::now() > end) continue;
+    try {
+      form.database ? search_database(form, search, store, found) : search_files(form, search, end, store, found);
+    } catch (const std::exception&) {  // the agent has no folder here, or keeps its sessions in another way by now
+    }
+  }
+}
+
 }  // namespace
 
 db::Connection open_database(const fs::path& file) {
@@ -194,31 +200,44 @@ db::Connection open_database(const fs::path& file) {
   return db::Connection(is_open ? file : fs::path(url), db::Connection::Mode::read_only);
 }
 
+fs::path store_of(AgentKind agent, const ProcessEnv& env) {
+  const auto& signs = agents::agent_of(agent).signs;
+  return signs ? agents::path_of(signs->folder, env) : fs::path();
+}
+
+std::vector<LocalSession> find_local_sessions(AgentKind agent, const fs::path& store, const fs::path& directory,
+                                              Clock::time_point end) {
+  Search search(directory);
+  std::vector<LocalSession> found;
+  search_forms(agent, search, store, end, found);
+  return found;
+}
+
 std::vector<LocalSession> find_local_sessions(const fs::path& directory, Clock::time_point end, const ProcessEnv& env) {
   Search search(directory);
   std::vector<LocalSession> found;
-  for (const Form& form : forms()) {
-    if (Clock::now() > end) break;
-    try {
-      form.database ? search_database(form, search, env, found) : search_files(form, search, end, env, found);
-    } catch (const std::exception&) {  // the agent has no folder here, or keeps its sessions in another way by now
-    }
+  std::optional<AgentKind> last;
+  try {
+    for (const Form& form : forms())  // those of an agent stand together
+      if (std::exchange(last, form.agent) != form.agent)
+        search_forms(form.agent, search, store_of(form.agent, env), end, found);
+  } catch (const ConfigError&) {  // its user has no home
   }
   return found;
 }
 
-std::optional<LocalSession> find_local_session(AgentKind agent, std::string_view id, const fs::path& directory,
-                                               const ProcessEnv& env) {
+std::optional<LocalSession> find_local_session(AgentKind agent, std::string_view id, const fs::path& store,
+                                               const fs::path& directory) {
   for (const Form& form : forms()) {
     if (form.agent != agent) continue;
     try {
       if (!form.database) {
-        if (auto found = find_file(form, id, env)) return found;
+        if (auto found = find_file(form, id, store)) return found;
         continue;
       }
       Search search(directory);
       std::vector<LocalSession> found;
-      search_database(form, search, env, found);
+      search_database(form, search, store, found);
       for (LocalSession& session : found)
         if (session.id == id) return std::move(session);
     } catch (const std::exception&) {  // it has none here

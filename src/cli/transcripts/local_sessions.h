@@ -30,10 +30,17 @@ struct LocalSession {
 std::vector<LocalSession> find_local_sessions(const std::filesystem::path& directory,
                                               std::chrono::steady_clock::time_point end, const ProcessEnv& env);
 
+// The folder in which an agent with such an environment keeps them.
+std::filesystem::path store_of(AgentKind agent, const ProcessEnv& env);
+
+// Those of one agent, in its folder.
+std::vector<LocalSession> find_local_sessions(AgentKind agent, const std::filesystem::path& store,
+                                              const std::filesystem::path& directory,
+                                              std::chrono::steady_clock::time_point end);
 // By the agent's own name for it, wherever it worked. `directory` is that of a checkout in which the agent may keep its
 // sessions.
-std::optional<LocalSession> find_local_session(AgentKind agent, std::string_view id,
-                                               const std::filesystem::path& directory, const ProcessEnv& env);
+std::optional<LocalSession> find_local_session(AgentKind agent, std::string_view id, const std::filesystem::path& store,
+                                               const std::filesystem::path& directory);
 
 // That of an agent, which may be writing into it.
 db::Connection open_database(const std::filesystem::path& file);

@@ -21,6 +21,7 @@ struct AgentTraits {
   // others have left for it.
   std::optional<HookEvent> listens_from = HookEvent::session_start;
   bool listens_at_prompts = false;  // to each
+  bool prints_answers = false;  // of hooks: only on a screen they disturb nobody
   // The reason of a session start after which it drops what the hook says.
   std::string_view deaf_start{};
   enum class Reply {

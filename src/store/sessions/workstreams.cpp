@@ -301,6 +301,16 @@ std::vector<Event> untold(db::Connection& db, const Uuid& workstream, AgentKind 
   return found;
 }
 
+std::vector<std::string> sessions_of(db::Connection& db, const Uuid& workstream) {
+  return db.all<std::string>("SELECT native_session_id FROM workstream_native_sessions WHERE workstream_id = ?1", workstream);
+}
+
+std::optional<Micros> last_kept(db::Connection& db, const Uuid& workstream, std::string_view session) {
+  return db.one<Micros>("SELECT created_at FROM workstream_events WHERE workstream_id = ?1 AND native_session_id = ?2"
+                        " ORDER BY sequence DESC LIMIT 1",
+                        workstream, session);
+}
+
 // Also when it was forgotten since: whoever was told of it waits for later ones.
 std::int64_t last_sequence(db::Connection& db, const Uuid& workstream) {
   return db.value<std::int64_t>(

@@ -125,6 +125,11 @@ std::vector<Event> search(db::Connection& db, const Uuid& workstream, std::strin
 std::vector<Event> untold(db::Connection& db, const Uuid& workstream, AgentKind agent, std::string_view session,
                           std::int64_t through, std::uint64_t limit);
 
+// The sessions that it knows, as their agents name them.
+std::vector<std::string> sessions_of(db::Connection& db, const Uuid& workstream);
+// When the last event of one of them was taken in; nothing where there is none.
+std::optional<Micros> last_kept(db::Connection& db, const Uuid& workstream, std::string_view session);
+
 // The last that there ever was.
 std::int64_t last_sequence(db::Connection& db, const Uuid& workstream);
 // In their order. Leaves out what is there. Returns how many are new.

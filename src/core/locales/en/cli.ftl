@@ -1169,7 +1169,21 @@ cli-run-saved-later = orvane: the server is away, so this conversation is saved 
 cli-run-no-session = orvane: no session of { $agent } was found, so nothing was saved. Connect it with `orvane install-hooks --agent { $name } --apply`.
 cli-run-still-waits = orvane: a conversation with { $agent } in { $directory } is not on the server yet ({ $error })
 cli-run-other-server = it belongs to { $server }, and this checkout uses another server now
-cli-recover-runs = { "  " }runs:  { $saved } conversation(s) saved, { $waiting } still waiting
+cli-recover-journal =
+    { $pending ->
+        [one] { "  " }journal: { $pending } entry awaits recovery ({ $degraded } degraded launch(es), { $unfinished } failed transcript import(s))
+       *[other] { "  " }journal: { $pending } entries await recovery ({ $degraded } degraded launch(es), { $unfinished } failed transcript import(s))
+    }
+cli-recover-run = { "  " }[{ $kind }] { $harness } { $session } in { $workspace }/{ $project } — { $outcome }
+cli-recover-run-events = { " " }({ $events } events)
+cli-recover-no-session = (no session id)
+cli-recover-server-away = nothing answers at { $server }
+cli-recover-summary =
+    { $runs ->
+        [one] recovered { $events } event(s) across { $runs } journal entry; { $failed } failed; { $remaining } remain
+       *[other] recovered { $events } event(s) across { $runs } journal entries; { $failed } failed; { $remaining } remain
+    }
+cli-recover-try-again = failed entries stay journaled with their reason; fix the cause and re-run `orvane recover` (re-running is safe — imports dedup)
 cli-workstreams-heading = Managed workstreams for { $project }:
 cli-workstreams-none = No managed workstreams for this checkout.
 cli-workstreams-no-linked-harnesses = no linked harnesses
@@ -1224,6 +1238,23 @@ cli-run-sessions-entry = { "  " }{ $number }) { $session } (updated { $age })
 cli-run-sessions-new = { "  " }0) Start a new { $harness } session
 cli-run-sessions-prompt = Select [1]:
 cli-run-sessions-invalid = Enter 0 through { $count }.
+cli-run-fresh-conflict = --fresh cannot be combined with a native session, resume, continue, or fork selector
+cli-run-fresh = orvane: starting a fresh { $harness } session in workstream '{ $workstream }'
+cli-run-session-gone = orvane: linked { $harness } session { $session } is missing from its native store; starting fresh and repointing workstream '{ $workstream }' after the new session is established
+cli-run-newest-session = orvane: this checkout's newest { $harness } session is { $session } (updated { $age }); to continue it instead, stop this fresh session and run the same command again with `{ $words }` right after `{ $harness }`
+cli-run-newest-long-session = orvane: this checkout's newest { $harness } session is { $session } (updated { $age }); to continue it instead, stop this fresh session and resume that one by its id
+cli-run-continues = orvane: continuing newest checkout-local { $harness } session { $session }
+cli-run-other-store = linked { $harness } session { $session } was launched under { $then } but this launch resolves { $now }; relaunch with the same { $variable } (or the same `orvane run --profile`) to resume it, or pass --fresh to start a new session
+cli-run-other-environment = linked { $harness } session { $session } was launched under { $then } but this launch resolves { $now }; relaunch from the original environment (or the same `orvane run --profile`) to resume it, or pass --fresh to start a new session
+cli-run-without-history = orvane: could not prepare the previous { $agent } session history ({ $error }); continuing with the portable workstream packet
+cli-run-no-history = the linked session is unavailable in this client's native stores: no checkout-local native session matched
+cli-run-attaches = orvane: Claude session { $session } is still running in the background; attaching to it (`claude attach { $handle }`). Native arguments and the workstream context packet do not reach an attached session
+cli-run-moved = orvane: Claude session { $session } continued in background session { $next }; the workstream now follows it
+cli-run-told-again = orvane: acknowledging managed context; the context may be delivered again on the next { $harness } run
+cli-run-saved = orvane: workstream '{ $workstream }' saved { $count } new event(s)
+cli-run-cleared = orvane: Claude session { $session } was cleared into session { $next }; the workstream now follows it
+cli-run-finalized = orvane: finalized the { $agent } session { $session }
+cli-run-not-finalized = orvane: could not finalize the { $agent } session { $session } ({ $error }); run `{ $command }`
 cli-run-no-folder = orvane: this conversation is not saved, since the data directory can't be written ({ $error })
 cli-run-not-told = orvane: { $agent } was not told what others did here, since its hooks don't reach { $server }. `orvane doctor` says why.
 cli-run-busy = another agent works in this workstream, so yours was not started. Begin another one with `orvane run --new <name>`, or take this one over with `--force-unlock` if that agent is gone.

@@ -1173,7 +1173,21 @@ cli-run-saved-later = orvane: o servidor está inacessível, então esta convers
 cli-run-no-session = orvane: nenhuma sessão de { $agent } foi encontrada, então nada foi salvo. Conecte-o com `orvane install-hooks --agent { $name } --apply`.
 cli-run-still-waits = orvane: uma conversa com { $agent } em { $directory } ainda não está no servidor ({ $error })
 cli-run-other-server = ela pertence a { $server }, e este checkout usa outro servidor agora
-cli-recover-runs = { "  " }runs:  { $saved } conversa(s) salva(s), { $waiting } ainda esperando
+cli-recover-journal =
+    { $pending ->
+        [one] { "  " }registro: { $pending } entrada aguarda recuperação ({ $degraded } início(s) sem servidor, { $unfinished } importação(ões) de transcrição com falha)
+       *[other] { "  " }registro: { $pending } entradas aguardam recuperação ({ $degraded } início(s) sem servidor, { $unfinished } importação(ões) de transcrição com falha)
+    }
+cli-recover-run = { "  " }[{ $kind }] { $harness } { $session } em { $workspace }/{ $project } — { $outcome }
+cli-recover-run-events = { " " }({ $events } eventos)
+cli-recover-no-session = (sem id de sessão)
+cli-recover-server-away = nada responde em { $server }
+cli-recover-summary =
+    { $runs ->
+        [one] { $events } evento(s) recuperado(s) em { $runs } entrada do registro; { $failed } com falha; { $remaining } restante(s)
+       *[other] { $events } evento(s) recuperado(s) em { $runs } entradas do registro; { $failed } com falha; { $remaining } restante(s)
+    }
+cli-recover-try-again = as entradas com falha continuam no registro com o motivo; corrija a causa e execute `orvane recover` de novo (repetir é seguro: o que já foi importado não se duplica)
 cli-workstreams-heading = Workstreams gerenciados de { $project }:
 cli-workstreams-none = Nenhum workstream gerenciado para este checkout.
 cli-workstreams-no-linked-harnesses = nenhum agente ligado
@@ -1228,6 +1242,23 @@ cli-run-sessions-entry = { "  " }{ $number }) { $session } (atualizada { $age })
 cli-run-sessions-new = { "  " }0) Começar uma nova sessão de { $harness }
 cli-run-sessions-prompt = Escolha [1]:
 cli-run-sessions-invalid = Digite de 0 a { $count }.
+cli-run-fresh-conflict = --fresh não pode ser combinado com opções do agente que escolhem, retomam, continuam ou copiam uma sessão
+cli-run-fresh = orvane: iniciando uma nova sessão de { $harness } no workstream '{ $workstream }'
+cli-run-session-gone = orvane: a sessão { $session } de { $harness } vinculada ao workstream não está mais entre os arquivos do agente; começando uma nova, à qual o workstream '{ $workstream }' passará a apontar
+cli-run-newest-session = orvane: a sessão mais recente de { $harness } neste checkout é { $session } (atualizada { $age }); para continuá-la, encerre esta nova sessão e execute o mesmo comando com `{ $words }` logo após `{ $harness }`
+cli-run-newest-long-session = orvane: a sessão mais recente de { $harness } neste checkout é { $session } (atualizada { $age }); para continuá-la, encerre esta nova sessão e retome aquela pelo id
+cli-run-continues = orvane: continuando a sessão mais recente de { $harness } neste checkout, { $session }
+cli-run-other-store = a sessão { $session } de { $harness } vinculada ao workstream foi iniciada em { $then }, mas este início usa { $now }; inicie com o mesmo { $variable } (ou o mesmo `orvane run --profile`) para retomá-la, ou use --fresh para começar uma nova sessão
+cli-run-other-environment = a sessão { $session } de { $harness } vinculada ao workstream foi iniciada em { $then }, mas este início usa { $now }; inicie no ambiente original (ou com o mesmo `orvane run --profile`) para retomá-la, ou use --fresh para começar uma nova sessão
+cli-run-without-history = orvane: não foi possível preparar o histórico da sessão anterior de { $agent } ({ $error }); continuando só com o resumo do workstream
+cli-run-no-history = a sessão vinculada não está entre os arquivos do agente nesta máquina
+cli-run-attaches = orvane: a sessão { $session } do Claude ainda está em execução em segundo plano; conectando a ela (`claude attach { $handle }`). Os argumentos do agente e o resumo do workstream não chegam a uma sessão já em execução
+cli-run-moved = orvane: a sessão { $session } do Claude continuou em segundo plano na sessão { $next }; o workstream agora segue esta
+cli-run-told-again = orvane: não foi possível confirmar o resumo do workstream; ele pode ser entregue de novo na próxima execução de { $harness }
+cli-run-saved = orvane: o workstream '{ $workstream }' guardou { $count } novo(s) evento(s)
+cli-run-cleared = orvane: a sessão { $session } do Claude foi limpa e continua na sessão { $next }; o workstream agora segue esta
+cli-run-finalized = orvane: sessão { $session } de { $agent } finalizada
+cli-run-not-finalized = orvane: não foi possível finalizar a sessão { $session } de { $agent } ({ $error }); execute `{ $command }`
 cli-run-no-folder = orvane: esta conversa não é salva, pois não é possível escrever no diretório de dados ({ $error })
 cli-run-not-told = orvane: { $agent } não soube o que outros fizeram aqui, pois seus hooks não alcançam { $server }. `orvane doctor` diz por quê.
 cli-run-busy = outro agente trabalha neste workstream, então o seu não foi iniciado. Comece outro com `orvane run --new <nome>`, ou assuma este com `--force-unlock` se aquele agente não existe mais.
