@@ -87,12 +87,14 @@ struct ResumeArgs {
 
 std::vector<Placed> workstreams_everywhere(EarlierWork& earlier, const Localizer& localizer) {
   std::vector<Placed> found;
-  std::ranges::copy_if(earlier.workstreams(), std::back_inserter(found), [&](const Placed& each) { return earlier.is_usable(each); });
+  std::ranges::copy_if(earlier.workstreams(), std::back_inserter(found),
+                       [&](const Placed& each) { return earlier.is_usable(each); });
   earlier.tell_of_obstacles("cli-checkout-skipped");
   if (!found.empty()) return found;
   const std::size_t skipped = earlier.obstacles().size();
-  const std::string reason = localizer.text(skipped > 0 ? "cli-resume-all-skipped" : "cli-resume-none-saved", {{"count", skipped}});
-  throw std::runtime_error(localizer.text("cli-resume-nothing", {{"reason", reason}}));
+  const std::string_view reason = skipped > 0 ? "cli-resume-all-skipped" : "cli-resume-none-saved";
+  throw std::runtime_error(
+      localizer.text("cli-resume-nothing", {{"reason", localizer.text(reason, {{"count", skipped}})}}));
 }
 
 std::vector<Placed> workstreams_of_checkout(const EarlierWork& earlier, const std::optional<std::string>& workspace,
@@ -102,7 +104,8 @@ std::vector<Placed> workstreams_of_checkout(const EarlierWork& earlier, const st
   if (!directory) throw std::runtime_error(localizer.text("cli-run-no-directory"));
   const auto project = project_of(*directory, server, invocation);
   if (workspace && *workspace != project.workspace)
-    throw std::runtime_error(localizer.text("cli-resume-other-workspace", {{"project", label_of(project)}, {"workspace", *workspace}}));
+    throw std::runtime_error(
+        localizer.text("cli-resume-other-workspace", {{"project", label_of(project)}, {"workspace", *workspace}}));
   const std::string tree = checkout_request(*directory, invocation.env).worktree_fingerprint;
   std::vector<Placed> found;
   std::ranges::copy_if(earlier.workstreams(), std::back_inserter(found), [&](const Placed& each) {
@@ -115,7 +118,8 @@ std::vector<Placed> workstreams_of_checkout(const EarlierWork& earlier, const st
 // The current ones first, then the latest.
 void sort(std::vector<Placed>& workstreams) {
   std::ranges::stable_sort(workstreams, {}, [](const Placed& each) {
-    return std::tuple(!each.current, -parse_rfc3339(each.last_active_at).value_or(0), each.workspace, each.project, each.name);
+    return std::tuple(!each.current, -parse_rfc3339(each.last_active_at).value_or(0), each.workspace, each.project,
+                      each.name);
   });
 }
 
@@ -124,15 +128,25 @@ void cut(std::vector<Placed>& workstreams, const ResumeArgs& args, const Localiz
   const std::string search = text::lower(args.search.value_or(""));
   std::erase_if(workstreams, [&](const Placed& each) { return text::lower(each.name).find(search) == std::string::npos; });
   if (workstreams.empty())
-    throw std::runtime_error(localizer.text(args.all ? "cli-resume-no-match" : "cli-resume-no-match-here", {{"search", search}}));
+    throw std::runtime_error(
+        localizer.text(args.all ? "cli-resume-no-match" : "cli-resume-no-match-here", {{"search", search}}));
   workstreams.resize(std::min<std::size_t>(workstreams.size(), *args.limit));
 }
 
 std::string name_of(const Harness* harness) { return std::string(harness ? harness->name : "auto"); }
 
-PickerRow row_of(const Placed& workstream, const Harness* harness, const Localizer& localizer) {
+// With the directory where that tells them apart: working trees of one repository share their project.
+std::string place_of(const Placed& workstream, const std::vector<Placed>& all) {
+  const bool is_shared = std::ranges::any_of(all, [&](const Placed& other) {
+    return other.project_id == workstream.project_id && other.worktree_fingerprint != workstream.worktree_fingerprint;
+  });
+  return label_of(workstream) + (is_shared ? " (" + workstream.cwd + ")" : "");
+}
+
+PickerRow row_of(const Placed& workstream, const std::vector<Placed>& all, const Harness* harness,
+                 const Localizer& localizer) {
   return {(workstream.current ? "* " : "") + workstream.name,
-          localizer.text("cli-picker-workstream", {{"project", label_of(workstream)},
+          localizer.text("cli-picker-workstream", {{"project", place_of(workstream, all)},
                                                    {"age", localizer.relative_time(workstream.last_active_at)},
                                                    {"harness", name_of(harness)},
                                                    {"linked", agents_of(workstream, localizer)}})};
@@ -154,10 +168,10 @@ int run_resume(const ResumeArgs& args, Invocation& invocation) {
   harnesses.insert(harnesses.begin(), nullptr);
   std::vector<std::size_t> choices(found.size());
   PickerList list{.title = localizer.text("cli-picker-resume-title"), .search = args.search.value_or("")};
-  for (const Placed& each : found) list.rows.push_back(row_of(each, nullptr, localizer));
+  for (const Placed& each : found) list.rows.push_back(row_of(each, found, nullptr, localizer));
   list.turn = [&](std::size_t row, int step) {
     choices[row] = (choices[row] + harnesses.size() + static_cast<std::size_t>(step)) % harnesses.size();
-    return row_of(found[row], harnesses[choices[row]], localizer);
+    return row_of(found[row], found, harnesses[choices[row]], localizer);
   };
   const auto row = pick(std::move(list), invocation);
   if (!row) return 0;
@@ -170,7 +184,8 @@ int run_resume(const ResumeArgs& args, Invocation& invocation) {
                                           {"harness", name_of(harness)},
                                           {"project", label_of(chosen)},
                                           {"directory", chosen.cwd}});
-  return go_and_launch(launch_of(chosen, harness, {args.workspace, args.yolo, args.fresh}, server.target(), invocation), invocation);
+  const Options options{args.workspace, args.yolo, args.fresh};
+  return go_and_launch(launch_of(chosen, harness, options, server.target(), invocation), invocation);
 }
 
 }  // namespace

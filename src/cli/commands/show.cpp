@@ -97,7 +97,8 @@ void check_again(const LocalProject& listed, ServerClient& server, const Invocat
   if (!listed.project.id) return;
   const CheckoutProject now = project_of(listed.path, server, invocation);
   if (now.id != listed.project.id)
-    throw std::runtime_error(localizer.text("cli-show-scope-changed", {{"listed", label_of(listed.project)}, {"now", label_of(now)}}));
+    throw std::runtime_error(
+        localizer.text("cli-show-scope-changed", {{"listed", label_of(listed.project)}, {"now", label_of(now)}}));
 }
 
 int run(const ShowArgs& args, Invocation& invocation) {

@@ -3,6 +3,7 @@
 #include <ranges>
 #include <system_error>
 
+#include "base/error.h"
 #include "cli/run/project_choice.h"
 #include "cli/run/workstream.h"
 #include "core/project_names.h"
@@ -39,7 +40,8 @@ std::string label_of(const Placed& workstream) { return workstream.workspace + "
 
 std::string agents_of(const workstreams::Summary& workstream, const Localizer& localizer) {
   std::string names;
-  for (const AgentKind agent : workstream.linked_harnesses) names.append(names.empty() ? "" : ", ").append(record::name(agent));
+  for (const AgentKind agent : workstream.linked_harnesses)
+    names.append(names.empty() ? "" : ", ").append(record::name(agent));
   return names.empty() ? localizer.text("cli-workstreams-no-linked-harnesses") : names;
 }
 
@@ -48,9 +50,14 @@ std::string obstacle_to(const Placed& workstream, ServerClient& server, const In
   if (!is_directory(workstream.cwd)) return localizer.text("cli-checkout-gone", {{"directory", workstream.cwd}});
   if (checkout_request(workstream.cwd, invocation.env).worktree_fingerprint != workstream.worktree_fingerprint)
     return localizer.text("cli-checkout-moved", {{"directory", workstream.cwd}});
-  const auto now = project_of(workstream.cwd, server, invocation);
-  const bool is_same = now.id ? *now.id == workstream.project_id : label_of(now) == label_of(workstream);
-  return is_same ? "" : localizer.text("cli-checkout-of-other-project", {{"project", label_of(now)}});
+  try {
+    const CheckoutProject now = project_of(workstream.cwd, server, invocation);
+    if (now.id == workstream.project_id) return "";
+    return localizer.text("cli-checkout-of-other-project", {{"project", label_of(now)}});
+  } catch (const std::exception& error) {
+    if (!server_rejected(error)) throw;
+    return describe(error);
+  }
 }
 
 EarlierWork::EarlierWork(ServerClient& server, const Invocation& invocation, const std::optional<std::string>& workspace)

@@ -95,8 +95,8 @@ bool is_project_name(const std::string& name) {
 std::vector<LocalProject> projects_here(ServerClient& server, const std::optional<std::string>& workspace,
                                         const std::optional<fs::path>& scanned, const Invocation& invocation) {
   std::vector<LocalProject> found;
-  const auto add = [&](LocalProject project) {
-    if (std::ranges::find(found, project.path, &LocalProject::path) == found.end()) found.push_back(std::move(project));
+  const auto has = [&](const fs::path& directory) {
+    return std::ranges::find(found, directory, &LocalProject::path) != found.end();
   };
   std::string silence;  // why the server says nothing; then the directories do
   const auto ask = [&](const auto& question) {
@@ -112,24 +112,34 @@ std::vector<LocalProject> projects_here(ServerClient& server, const std::optiona
   ask([&] {
     EarlierWork earlier(server, invocation, workspace);
     for (const workstreams::Placed& each : earlier.workstreams())
-      if (earlier.is_usable(each))
-        add({.project = {{each.workspace, each.project}, each.project_id},
-             .path = each.cwd,
-             .is_known = true,
-             .last_used = parse_rfc3339(each.last_active_at).value_or(0)});
+      if (!has(each.cwd) && earlier.is_usable(each))
+        found.push_back({.project = {{each.workspace, each.project}, each.project_id},
+                         .path = each.cwd,
+                         .is_known = true,
+                         .last_used = parse_rfc3339(each.last_active_at).value_or(0)});
     earlier.tell_of_obstacles("cli-show-stale");
   });
-  const auto add_directory = [&](const fs::path& directory, bool is_known) {
-    CheckoutProject project{project_by_itself(directory, invocation.env)};
-    ask([&] { project = project_of(directory, server, invocation); });
-    if (!workspace || project.workspace == *workspace)
-      add({.project = project, .path = directory, .is_known = is_known, .last_used = last_change(directory)});
+  const auto add = [&](const fs::path& directory, bool is_known) {
+    if (has(directory)) return;
+    std::optional<CheckoutProject> project;
+    ask([&] {
+      try {
+        project = project_of(directory, server, invocation);
+      } catch (const std::exception& error) {
+        if (!server_rejected(error)) throw;
+        project.emplace();  // nothing can be begun there
+      }
+    });
+    if (!project) project = {project_by_itself(directory, invocation.env)};
+    if (!project->project.empty() && (!workspace || project->workspace == *workspace))
+      found.push_back(
+          {.project = *project, .path = directory, .is_known = is_known, .last_used = last_change(directory)});
   };
   if (!silence.empty())
     for (const fs::path& directory : KnownCheckouts(invocation.config.data_dir, server.target()).list())
-      add_directory(directory, true);
+      add(directory, true);
   if (scanned)
-    for (const fs::path& directory : scan(*scanned)) add_directory(directory, false);
+    for (const fs::path& directory : scan(*scanned)) add(directory, false);
   ask([&] { add_numbers(found, server); });
   if (!silence.empty()) invocation.note("cli-show-without-listing", {{"error", silence}});
 
