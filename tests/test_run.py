@@ -57,6 +57,9 @@ sys.exit(3 if prompts else 0)
 '''
 TIME = '__import__("datetime").datetime.now(__import__("datetime").timezone.utc).isoformat().replace("+00:00", "Z")'
 
+# Shows the last conversation of the agent before, once it is written.
+HISTORY = 'until [ -e "$ORVANE_PREVIOUS_SESSION_HISTORY" ]; do sleep 0.05; done; cat "$ORVANE_PREVIOUS_SESSION_HISTORY"'
+
 
 class RunTest(harness.TestCase):
     def setUp(self):
@@ -94,7 +97,7 @@ class RunTest(harness.TestCase):
 
     def test_the_next_conversation_knows_the_last_one(self):
         self.assertNotIn("managed workstream", self.claude("Where is the cache?"))
-        told = self.claude("And now?", '!grep -c "Where is the cache?" "$ORVANE_PREVIOUS_SESSION_HISTORY"', options=["--fresh"])
+        told = self.claude("And now?", f'!{HISTORY} | grep -c "Where is the cache?"', options=["--fresh"])
         self.assertTrue(told.startswith("2\n"), told)
         self.assertIn("### claude-code · user · event 1\\nWhere is the cache?", told)
         self.assertIn("Answer to Where is the cache?", told)
@@ -128,7 +131,7 @@ class RunTest(harness.TestCase):
         (own / "crush.json").write_text('{"models": {}, "options": {"debug": true}}')
         crush = pathlib.Path(self.directory) / "bin" / "crush"
         crush.write_text('#!/bin/sh\ncd "$CRUSH_GLOBAL_CONFIG" && cat crush.json && cat $(sed -n \'s/.*"\\(.*workstream.md\\)".*/\\1/p\' crush.json)\n'
-                         'stat -c %a . crush.json; cat "$ORVANE_PREVIOUS_SESSION_HISTORY"\n')
+                         'stat -c %a . crush.json; ' + HISTORY + "\n")
         crush.chmod(0o755)
         told = self.orvane("run", "crush").stdout
         configuration, end = json.JSONDecoder().raw_decode(told)
