@@ -125,7 +125,7 @@ class RunTest(harness.TestCase):
         self.assertEqual(self.said(workstream["workstream_id"]), ["First.", "Answer to First.", "Second.", "Answer to Second."])
 
     def test_an_agent_without_hooks_reads_what_others_did_in_files(self):
-        self.claude("Where is the cache?")
+        self.claude("Where is the cache?", "My key is ghp_" + "a1B2c3" * 6)
         own = pathlib.Path(self.directory) / ".config/crush"
         own.mkdir(parents=True)
         (own / "crush.json").write_text('{"models": {}, "options": {"debug": true}}')
@@ -139,6 +139,7 @@ class RunTest(harness.TestCase):
         self.assertEqual(configuration["options"]["global_context_paths"][:2], [str(own / "CRUSH.md"), str(own.parent / "AGENTS.md")])
         packet, history = told[end:].split("\n700\n600\n")
         self.assertIn("### claude-code · user · event 1\nWhere is the cache?", packet)
+        self.assertIn("My key is [REDACTED", history)
         self.assertIn("## message · user\n    Where is the cache?\n\n## message · assistant\n    Answer to", history)
         self.assertEqual(list((pathlib.Path(self.server.data_dir) / "runs").iterdir()), [])
 
