@@ -94,7 +94,8 @@ class RunTest(harness.TestCase):
 
     def test_the_next_conversation_knows_the_last_one(self):
         self.assertNotIn("managed workstream", self.claude("Where is the cache?"))
-        told = self.claude("And now?", options=["--fresh"])
+        told = self.claude("And now?", '!grep -c "Where is the cache?" "$ORVANE_PREVIOUS_SESSION_HISTORY"', options=["--fresh"])
+        self.assertTrue(told.startswith("2\n"), told)
         self.assertIn("### claude-code · user · event 1\\nWhere is the cache?", told)
         self.assertIn("Answer to Where is the cache?", told)
         self.assertNotIn("pending handoff", told)  # which would tell the same
@@ -137,6 +138,22 @@ class RunTest(harness.TestCase):
         self.assertIn("### claude-code · user · event 1\nWhere is the cache?", packet)
         self.assertIn("## message · user\n    Where is the cache?\n\n## message · assistant\n    Answer to", history)
         self.assertEqual(list((pathlib.Path(self.server.data_dir) / "runs").iterdir()), [])
+
+    def test_kiro_goes_on_with_the_engine_that_has_the_session(self):
+        kiro = pathlib.Path(self.directory) / "bin" / "kiro-cli"
+        kiro.write_text(f'''#!/bin/sh
+echo "kiro $* in ${{KIRO_HOME:-home}}"
+mkdir -p ~/.kiro/sessions/cli ~/.kiro/sessions/k1; echo '{{"workspacePaths": ["{self.shop}"]}}' > ~/.kiro/sessions/k1/session.json
+echo '{{"hook_event_name": "agentSpawn", "session_id": "k1", "cwd": "{self.shop}"}}' | {harness.PROGRAM} hook --event session-start --agent kiro-cli > /dev/null
+''')
+        kiro.chmod(0o755)
+        elsewhere = {"KIRO_HOME": self.directory + "/other"}
+        for words, options, started in ((["kiro"], {}, "kiro  in home"), (["kiro"], {}, "kiro chat --v3 --resume-id k1 in home"),
+                                        (["kiro", "--agent-engine", "v2"], {}, "kiro --agent-engine v2 in home"),
+                                        (["kiro"], elsewhere, "kiro chat --v3 --resume-id k1 in home")):
+            self.assertIn(started + "\n", self.orvane("run", *words, **options).stdout)
+        (pathlib.Path(self.directory) / ".kiro/sessions/cli/k1.json").write_text("{}")
+        self.assertIn("both incompatible engine stores", self.orvane("run", "kiro", status=1).stderr)
 
     def test_a_conversation_is_gone_on_with_where_it_lies(self):
         self.claude("One.")

@@ -46,18 +46,6 @@ std::size_t behind_command(const Harness& harness, const Arguments& arguments) {
   return is_in(harness.commands, word(arguments, at)) ? at + 1 : 0;
 }
 
-Arguments with_options(const Harness& harness, Arguments arguments, std::string_view options) {
-  std::size_t at = behind_command(harness, arguments);
-  if (at == 0 && harness.needs_command) {
-    arguments.emplace(arguments.begin(), harness.commands);
-    at = 1;
-  }
-  if (at > 0 && !options.starts_with('-')) at = first_word(harness, arguments, at);
-  const auto words = text::split(options, ' ');
-  arguments.insert(arguments.begin() + static_cast<std::ptrdiff_t>(at), words.begin(), words.end());
-  return arguments;
-}
-
 }  // namespace
 
 // clang-format off
@@ -254,8 +242,22 @@ bool can_resume(const Harness& harness, const transcripts::LocalSession& session
          session.directory == digest::sha256_hex(here);
 }
 
+Arguments with_options(const Harness& harness, Arguments arguments, std::string_view options, std::string_view session) {
+  std::size_t at = behind_command(harness, arguments);
+  if (at == 0 && harness.needs_command) {
+    arguments.emplace(arguments.begin(), harness.commands);
+    at = 1;
+  }
+  if (at > 0 && !options.starts_with('-')) at = first_word(harness, arguments, at);
+  Arguments words;
+  for (const std::string_view word : text::split(options, ' '))
+    words.push_back(text::replace_all(std::string(word), "{}", session));  // one word, whatever a server calls it
+  arguments.insert(arguments.begin() + static_cast<std::ptrdiff_t>(at), words.begin(), words.end());
+  return arguments;
+}
+
 Arguments with_session(const Harness& harness, Arguments arguments, std::string_view session) {
-  return with_options(harness, std::move(arguments), text::replace_all(std::string(harness.resume), "{}", session));
+  return with_options(harness, std::move(arguments), harness.resume, session);
 }
 
 Arguments with_trust(const Harness& harness, Arguments arguments) {

@@ -89,6 +89,8 @@ std::vector<std::string> places_in(const Harness& harness, const Arguments& argu
 // Whether the agent goes on with the session when it is started in this directory.
 bool can_resume(const Harness& harness, const transcripts::LocalSession& session, const std::filesystem::path& directory);
 
+// Puts options of ours where the agent takes them; `session` stands in the place of "{}".
+Arguments with_options(const Harness& harness, Arguments arguments, std::string_view options, std::string_view session = {});
 Arguments with_session(const Harness& harness, Arguments arguments, std::string_view session);
 Arguments with_trust(const Harness& harness, Arguments arguments);
 Arguments in_own_process(const Harness& harness, Arguments arguments, const agents::Agent& settings,

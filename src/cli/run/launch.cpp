@@ -132,6 +132,11 @@ class Run {
     entry_.session = session->id;
     entry_.source_cursor = session->source_cursor;
     in_background_ = session->in_background;
+    session_option_ = session->option;
+    if (!session->misleading_variable.empty()) {
+      context_.emplace_back(session->misleading_variable);
+      entry_.store = transcripts::store_of(harness_->agent, ProcessEnv{{"HOME", env_.home().value_or("").native()}});
+    }
     folder.write(entry_);
   }
 
@@ -186,6 +191,7 @@ class Run {
     if (in_background_) words.insert(words.begin(), "--fork-session");  // a single question gets a copy of it
     if (launch_.trusts) words = with_trust(*harness_, std::move(words));
     if (entry_.session) words = with_session(*harness_, std::move(words), *entry_.session);
+    if (!session_option_.empty()) words = with_options(*harness_, std::move(words), session_option_);
     words = in_own_process(*harness_, std::move(words), settings(), env_);
     words.insert(words.begin(), program());
     return words;
@@ -246,6 +252,7 @@ class Run {
   std::optional<managed_runs::Started> started_;  // nothing where the server was away
   HeldRun held_;
   std::optional<std::string> in_background_;  // the session that it goes on with
+  std::string_view session_option_;  // that it needs for that
   std::vector<std::string> context_;  // variables that name what we have written for the agent
   bool is_told_ = false;  // there, what others did
 };

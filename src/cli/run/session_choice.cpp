@@ -5,6 +5,7 @@
 #include "base/text.h"
 #include "cli/agents/table.h"
 #include "cli/run/claude_background.h"
+#include "cli/run/kiro.h"
 #include "cli/run/questions.h"
 #include "cli/run/session_stores.h"
 #include "cli/transcripts/local_sessions.h"
@@ -38,7 +39,15 @@ class Choice {
     // What a server says goes into a command line.
     const std::string& id = *started_.native_session_id;
     check_native_session_id(Sanitizer(), id);
-    if (const auto session = id.starts_with('-') ? std::nullopt : find(id)) {
+    if (harness_.agent == AgentKind::kiro_cli)
+      if (const auto session = find_kiro_session(id, launch_.arguments, invocation_)) {
+        if (session->is_at_home) invocation_.note("cli-run-kiro-at-home");
+        return EarlierSession{.id = id,
+                              .source_cursor = started_.source_cursor,
+                              .option = session->option,
+                              .misleading_variable = session->is_at_home ? "KIRO_HOME" : ""};
+      }
+    if (const auto session = id.starts_with('-') || harness_.agent == AgentKind::kiro_cli ? std::nullopt : find(id)) {
       if (!can_resume(harness_, *session, launch_.directory)) return std::nullopt;
       EarlierSession earlier{id, started_.source_cursor};
       return harness_.agent == AgentKind::claude_code ? followed(std::move(earlier), *session) : earlier;
@@ -66,7 +75,7 @@ class Choice {
       auto handle = may_attach && !moved ? find_in_background(*next, session.directory, program) : std::nullopt;
       if (!moved && !handle) break;
       invocation_.note("cli-run-moved", {{"session", shown(earlier.id)}, {"next", shown(*next)}});
-      earlier = {*next, {}, std::move(handle)};
+      earlier = {.id = *next, .in_background = std::move(handle)};
       if (!moved) break;
       session = std::move(*moved);
     }

@@ -12,6 +12,8 @@ namespace orvane::cli {
 struct EarlierSession {
   std::string id;
   std::optional<std::string> source_cursor{};
+  std::string_view option{};  // that the agent needs besides
+  std::string_view misleading_variable{};  // with which it would look elsewhere
   std::optional<std::string> in_background{};  // it runs there by this name, see claude_background.h
 };
 

@@ -145,7 +145,7 @@ Started start(db::Connection& db, const Start& start, Micros now) {
   if (db::Rows rows = db.query("SELECT agent_kind, native_session_id FROM workstream_native_sessions"
                                " WHERE workstream_id = ?1 AND is_current ORDER BY updated_at DESC, agent_kind LIMIT 1",
                                workstream.id);
-      rows.next() && parse_agent_kind(rows.row().get<std::string_view>(0)) != started.resolved_agent)
+      rows.next() && (start.begins_afresh || parse_agent_kind(rows.row().get<std::string_view>(0)) != started.resolved_agent))
     started.previous_native_session = {parse_agent_kind(rows.row().get<std::string_view>(0)),
                                        rows.row().get<std::string>(1)};
   started.may_adopt_existing_session = !db.value<bool>(

@@ -67,7 +67,7 @@ struct Started {
   AgentKind resolved_agent;
   std::optional<std::string> native_session_id{};     // to go on with
   std::optional<std::string> source_cursor{};         // how far that has been read
-  std::optional<Session> previous_native_session{};  // of another agent, if that worked last
+  std::optional<Session> previous_native_session{};  // that was the last, if the agent does not go on with it
   bool may_adopt_existing_session = false;           // nobody has worked there yet
   // Only where it was chosen by its id. Launchers remember that, and it makes the server necessary for them.
   std::optional<Project> resolved_project{};
