@@ -10,8 +10,7 @@ namespace orvane::observation_search {
 
 std::vector<TextMatch> find_rows(db::Connection& db, const Scope& project, std::string_view text,
                                  const Stopwords& stopwords, const Reader& reader,
-                                 std::int64_t wanted, std::int64_t enough,
-                                 std::optional<Coverage>* coverage) {
+                                 std::int64_t wanted, std::int64_t enough) {
   static const std::string statement = fmt::format(
       "SELECT 1 FROM observations o JOIN sessions s ON s.id = o.session_id"
       " WHERE o.rowid = ?1 AND o.project_id = ?2 AND {}",
@@ -27,8 +26,7 @@ std::vector<TextMatch> find_rows(db::Connection& db, const Scope& project, std::
                     .accepts = is_visible,
                     .keeps_secrets = hides_sessions(db, reader.sessions),
                     .wanted = wanted,
-                    .enough = enough},
-                   coverage);
+                    .enough = enough});
 }
 
 std::vector<Hit> in_project(db::Connection& db, const Scope& project, const PageQuery& query,
@@ -36,12 +34,11 @@ std::vector<Hit> in_project(db::Connection& db, const Scope& project, const Page
   const Stopwords stopwords = orvane::stopwords(config.search.fts.stopwords);
   const std::vector<SearchWord> words = fts::search_words(query.text, stopwords);
 
-  std::optional<Coverage> said;
   const std::vector<TextMatch> matches =
-      find_rows(db, project, query.text, stopwords, reader, query.limit, query.limit, &said);
-  if (said && !said->is_answer()) return {};
+      find_rows(db, project, query.text, stopwords, reader, query.limit, query.limit);
+  if (most_of_question(matches) < least_share) return {};
   std::vector<Hit> hits;
-  for (const auto& [observation, score] : matches) {
+  for (const auto& [observation, score, share] : matches) {
     db::Rows rows = db.query(
         "SELECT id, kind, title, body, created_at FROM observations WHERE rowid = ?1", observation);
     rows.next();

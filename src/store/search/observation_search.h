@@ -25,7 +25,6 @@ std::vector<Hit> in_project(db::Connection& db, const Scope& project, const Page
 // The same as rows of the table.
 std::vector<TextMatch> find_rows(db::Connection& db, const Scope& project, std::string_view text,
                                  const Stopwords& stopwords, const Reader& reader,
-                                 std::int64_t wanted, std::int64_t enough,
-                                 std::optional<Coverage>* coverage = nullptr);
+                                 std::int64_t wanted, std::int64_t enough);
 
 }  // namespace orvane::observation_search

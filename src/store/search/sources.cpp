@@ -5,6 +5,7 @@
 #include <fmt/format.h>
 #include <fmt/ranges.h>
 #include <limits>
+#include <ranges>
 
 #include "store/search/observation_search.h"
 #include "store/search/text_search.h"
@@ -18,6 +19,9 @@ namespace {
 constexpr double entity_weight = 0.2;
 constexpr double link_weight = 0.3;
 constexpr double session_weight = 0.5;
+
+// Of an answer: see Search::agreement. Tried as least_share was.
+constexpr double least_agreement = 0.41;
 
 Micros reference_time(const PageQuery& query) {
   // Before all times, nothing has expired yet.
@@ -57,13 +61,14 @@ void find_by_words(Search& search) {
       .keeps_secrets = hides_sessions(search.db, search.reader.sessions),
       .wanted = search.candidates,
       .enough = search.query.limit};
-  std::vector<TextMatch> matches = find_text(search.db, pages_text, query, &search.coverage);
+  std::vector<TextMatch> matches = find_text(search.db, pages_text, query);
   if (search.query.as_of || search.query.includes_superseded) {
-    std::ranges::move(find_text(search.db, earlier_pages_text, query, &search.coverage), std::back_inserter(matches));
+    std::ranges::move(find_text(search.db, earlier_pages_text, query), std::back_inserter(matches));
     std::ranges::stable_sort(matches, {}, &TextMatch::score);
   }
   std::uint32_t place = 0;
-  for (const auto& [page, score] : matches) {
+  for (const auto& [page, score, share] : matches) {
+    search.note_share(page, share);
     ScoreDetails& details = search.found[page];
     details.fts_rank = ++place;
     details.fts_score = score;
@@ -184,20 +189,18 @@ void find_by_observations(Search& search) {
       search.eligible_sessions());
 
   std::vector<SessionMatch> matches;
-  std::optional<Coverage> said;
-  for (const auto& [observation, score] : observation_search::find_rows(
+  for (const auto& [observation, score, share] : observation_search::find_rows(
            search.db, *search.project, search.query.text, search.stopwords, search.reader,
-           search.candidates, search.query.limit, &said)) {
+           search.candidates, search.query.limit)) {
     db::Rows rows = search.pages(statement, observation);
     if (!rows.next()) continue;
     const auto page = rows.row().get<std::int64_t>(0);
+    search.note_share(page, share);
     auto match = std::ranges::find(matches, page, &SessionMatch::page);
     if (match == matches.end()) match = matches.insert(match, {page, score, {}});
     if (match->observations.size() < most_observations)
       match->observations.push_back(rows.row().get<Uuid>(1).text());
   }
-
-  if (!matches.empty() && search.share_in_words() < said->share) search.coverage = said;
 
   std::uint32_t place = 0;
   for (SessionMatch& match : matches) {
@@ -244,11 +247,12 @@ void find_by_meaning(Search& search) {
     return lead > 1e-6 ? std::clamp((cosine - comparison.average()) / lead, 0.0, 1.0) : 1.0;
   };
   const double sure = nearest.size() > of_many ? 1 - near(nearest[of_many].cosine) : 1;
-  search.nearness = nearest.size() < few_pages
-                        ? static_cast<double>(nearest.front().cosine >= unrelated)
-                        : lead / std::max(1e-6, 1 - comparison.average());
   for (auto& [page, details] : search.found)
     details.cosine = vectors.cosine(page, comparison.question());
+  const auto standing_out = [&](double cosine) {
+    if (nearest.size() < few_pages) return cosine >= unrelated ? 1.0 : 0.0;
+    return std::max(0.0, cosine - comparison.average()) / std::max(1e-6, 1 - comparison.average());
+  };
   std::uint32_t place = 0;
   for (const auto& [page, cosine] : nearest) {
     if (near(cosine) == 0) break;
@@ -257,9 +261,16 @@ void find_by_meaning(Search& search) {
     details.vector_rank = ++place;
     details.cosine = cosine;
   }
-  for (auto& [page, details] : search.found)
-    if (details.cosine)
+  search.agreement = 0;
+  for (auto& [page, details] : search.found) {
+    // A page without a vector yet is judged by its words.
+    double meaning = least_agreement - least_share;
+    if (details.cosine) {
       details.rrf.vector = first_place * vector_weight * sure * near(*details.cosine);
+      meaning = standing_out(*details.cosine);
+    }
+    search.agreement = std::max(*search.agreement, search.share_of(page) + meaning);
+  }
 }
 
 bool always(const Search&) {
@@ -304,17 +315,24 @@ Search::Search(db::Connection& db, const std::optional<Scope>& project, const Pa
       candidates(std::min(query.limit + 300, std::max<std::int64_t>(4 * query.limit, 20))),
       now_(reference_time(query)) {}
 
+void Search::note_share(std::int64_t page, double share) {
+  double& most = shares[page];
+  most = std::max(most, share);
+}
+
+double Search::share_of(std::int64_t page) const {
+  const auto known = shares.find(page);
+  return known == shares.end() ? 0 : known->second;
+}
+
 double Search::share_in_words() const {
-  if (coverage) return coverage->share;
+  if (!shares.empty()) return std::ranges::max(shares | std::views::values);
   // A name is one that was asked for.
   return std::ranges::any_of(found, [](const auto& page) { return page.second.entity_rank.has_value(); });
 }
 
 bool Search::has_answer() const {
-  constexpr double half = 0.5;
-  constexpr double with_meaning = 0.53;  // tried as Coverage::least was
-  if (nearness) return share_in_words() >= half || share_in_words() + *nearness >= with_meaning;
-  return coverage ? coverage->is_answer() : !found.empty();
+  return agreement ? *agreement >= least_agreement : share_in_words() >= least_share;
 }
 
 std::string Search::eligible() const {

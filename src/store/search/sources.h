@@ -47,13 +47,16 @@ class Search {
                    : read(reader.viewer.is_unrestricted, reader.viewer.person());
   }
 
-  // What the page or the session that fits the words best has of them, where they find any.
-  std::optional<Coverage> coverage{};
-  // How far the page that is nearest in meaning stands out from the others: from 0 to 1. Nothing where only words
-  // are compared.
-  std::optional<double> nearness{};
-
+  // How much of the question the first few pages have, or what was said in their sessions (TextMatch::share).
+  std::unordered_map<std::int64_t, double> shares;
+  void note_share(std::int64_t page, double share);
+  double share_of(std::int64_t page) const;
+  // The most of it that any has.
   double share_in_words() const;
+  // For one and the same page: its share, and how far it stands out as the one that is near in meaning. The highest sum;
+  // nothing where only words are compared.
+  std::optional<double> agreement{};
+
   // Or only pages that have some word of the question by accident, or are the nearest because one has to be.
   bool has_answer() const;
 

@@ -54,8 +54,8 @@ constexpr std::size_t most_names = 16;  // of several parts
 constexpr std::size_t long_word = 8;
 // Parts of a name that is asked for in several words, beside the last one.
 constexpr std::size_t most_joined = 3;
-// Where two words without a blank meet, the last character of one and the first of the other are none. So what no
-// row has there is hardly missed.
+// Where two words without a blank meet, the last character of one and the first of the other are none. So what fewer
+// rows have than what stands beside it is hardly missed.
 constexpr double missed_between_words = 0.35;
 // Nor is a word that only holds the question together, however few rows are in its language.
 constexpr double function_word = 0.2;
@@ -65,6 +65,8 @@ constexpr double most_asked = 45;
 constexpr int usual_length = 400;
 // Not if it is all that was asked for.
 constexpr int any_length = 1'000'000'000;
+// The first one may have a single word of a question, and that in its title.
+constexpr std::size_t first_few = 5;
 // Then enough of them were refused.
 constexpr std::int64_t most_looked_at = 50'000;
 
@@ -134,13 +136,13 @@ class Finder {
   }
 
   // What somebody wrote as an expression is there as a whole.
-  Coverage coverage(std::int64_t row) const {
+  double share(std::int64_t row) const {
     const double asked = std::min(asked_ + asked_cjk_, most_asked);
-    if (asked == 0) return {1, least_share()};
-    const double covered = presence(table_.name, table_.weights, words_, row) +
+    if (asked == 0) return 1;
+    const double present = presence(table_.name, table_.weights, words_, row) +
                            presence(table_.cjk_name, table_.cjk_weights, beside_cjk_, row) +
                            presence(table_.cjk_name, table_.cjk_weights, cjk_words_, row);
-    return {std::min(1.0, covered / asked), least_share()};
+    return std::min(1.0, present / asked);
   }
 
  private:
@@ -218,14 +220,6 @@ class Finder {
     const auto count = rows.row().get<std::int64_t>(0);
     if (count < counted_rows) return count;
     return count * rows_up_to(last_row_) / rows_up_to(rows.row().get<std::int64_t>(1));
-  }
-
-  // The more rows there are, the more of any question one of them has by accident. Tried on 1,300 questions with their
-  // answers, of which none is lost, and on 400 that nothing answers, among 14 to 500 pages in four languages.
-  double least_share() const {
-    const double rows = static_cast<double>(std::max<std::int64_t>(1, all_rows_));
-    const double least = std::clamp(0.075 * (1 + std::log10(rows)), 0.2, 0.28);
-    return table_.matches_beginnings ? least : 0.9 * least;  // fewer words are found where each has to be the same
   }
 
   double presence(std::string_view table, std::string_view columns, const std::vector<CountedWord>& words,
@@ -392,17 +386,31 @@ class Finder {
   }
 
   bool rank_cjk(const std::string& expression, std::int64_t wanted) {
+    const std::vector<std::string> phrases = fts::phrases(expression);
+    std::vector<std::int64_t> rows;
     std::vector<double> weights;
+    for (const std::string& phrase : phrases) {
+      // This table does not know the projects.
+      rows.push_back(count_accepted(table_.cjk_name, phrase));
+      weights.push_back(weight_of(rows.back()));
+    }
     cjk_words_.clear();
     asked_cjk_ = 0;
-    for (const std::string& phrase : fts::phrases(expression)) {
-      // This table does not know the projects.
-      const std::int64_t rows = count_accepted(table_.cjk_name, phrase);
-      weights.push_back(weight_of(rows));
-      if (rows > 0) cjk_words_.push_back({phrase, rows, weights.back(), share_of(rows)});
-      asked_cjk_ += share_of(rows) * (rows > 0 ? 1 : missed_between_words);
+    for (std::size_t i = 0; i < phrases.size(); ++i) {
+      const bool is_between_words = i > 0 && i + 1 < phrases.size() && rows[i] < std::min(rows[i - 1], rows[i + 1]) &&
+                                    overlap(phrases[i - 1], phrases[i]) && overlap(phrases[i], phrases[i + 1]);
+      const double share = share_of(rows[i]) * (rows[i] == 0 || is_between_words ? missed_between_words : 1);
+      if (rows[i] > 0) cjk_words_.push_back({phrases[i], rows[i], weights[i], share});
+      asked_cjk_ += share;
     }
     return rank(table_.cjk_name, table_.cjk_weights, expression, wanted, weights);
+  }
+
+  // Whether one, in quotes, begins with the character that ends the other.
+  static bool overlap(std::string_view one, std::string_view next) {
+    constexpr std::size_t character = 3;  // in bytes, as nearly all of these scripts
+    return one.size() > character + 1 && next.size() > character + 1 &&
+           one.substr(one.size() - character - 1, character) == next.substr(1, character);
   }
 
   // A text in two scripts has words in both tables. Returns whether this one has any.
@@ -448,8 +456,7 @@ class Finder {
 
 }  // namespace
 
-std::vector<TextMatch> find_text(db::Connection& db, const TextTable& table, const TextQuery& query,
-                                 std::optional<Coverage>* coverage) {
+std::vector<TextMatch> find_text(db::Connection& db, const TextTable& table, const TextQuery& query) {
   Finder finder(db, table, query);
   std::vector<TextMatch> accepted;
   // Usually the first look is enough. Where few matches are accepted, it takes longer ones.
@@ -462,14 +469,13 @@ std::vector<TextMatch> find_text(db::Connection& db, const TextTable& table, con
     }
     if (found.are_all || std::ssize(accepted) >= query.enough) break;
   }
-  if (coverage) {
-    // The first one may have a single word, and that in its title.
-    for (const TextMatch& match : accepted | std::views::take(3)) {
-      const Coverage one = finder.coverage(match.row);
-      if (!*coverage || one.share > (*coverage)->share) *coverage = one;
-    }
-  }
+  for (TextMatch& match : accepted | std::views::take(first_few)) match.share = finder.share(match.row);
   return accepted;
+}
+
+std::optional<double> most_of_question(const std::vector<TextMatch>& matches) {
+  if (matches.empty()) return std::nullopt;
+  return std::ranges::max(matches, {}, &TextMatch::share).share;
 }
 
 }  // namespace orvane
