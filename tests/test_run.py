@@ -102,9 +102,16 @@ class RunTest(harness.TestCase):
         self.assertEqual((workstream["name"], workstream["linked_harnesses"]), ("default", ["claude-code"]))
         self.assertEqual(self.said(workstream["workstream_id"]),
                          ["Where is the cache?", "Answer to Where is the cache?", "And now?", "Answer to And now?"])
+        found = self.orvane("workstream-search", "title:cache", "--workstream-id", workstream["workstream_id"]).stdout
+        self.assertIn("## Event 1 | claude-code | user\nWhere is the cache?\n", found)
         # Resumed, it hears nothing of what it said itself, and nothing is kept twice.
         self.assertNotIn("And now?", self.claude("Third."))
         self.assertEqual(len(self.said(workstream["workstream_id"])), 6)
+
+    def test_an_agent_may_make_the_repository(self):
+        self.claude("First.", "!git init --quiet")
+        self.assertIn("First.", self.claude("Second.", options=["--fresh"]))
+        self.assertEqual(len(self.workstreams()), 1)
 
     def test_a_conversation_is_followed_and_no_other(self):
         self.claude("First.", "/clear", "Second.", '!claude -p "Of a helper."')
@@ -218,6 +225,7 @@ class RunTest(harness.TestCase):
         self.wait_for_events(self.server)
         self.assertEqual(projects()["acme-api"]["session_count"], 3)
         self.assertIn("continuing default/acme-api in", self.talk("/", ["continue"]))
+        self.assertIn("in default/acme-api at", self.talk(self.shop, ["resume"], (b"harness <", b"\r")))
         self.orvane("merge-project", "--from", "acme-api", "--into", "else-api", "--confirm")
         self.assertIn("And now?", self.claude("Still there?", options=["--fresh"]))
         self.orvane("purge-project", "--project", "else-api", "--confirm")
@@ -268,22 +276,6 @@ class RunTest(harness.TestCase):
         self.claude("Hello.")
         self.assertEqual(len(self.workstreams()), 1)
 
-    def test_an_agent_runs_in_a_sandbox(self):
-        self.assertIn("refusing to run unjailed", self.orvane("run", "--jail", "claude", status=1).stderr)
-        box = pathlib.Path(self.directory) / "bin" / "boxkeep"
-        box.write_text('#!/bin/sh\n[ "$1" = --help ] && exec echo "--ssh --aws/--gpu --map --rw-map"\necho "box: $*"\n'
-                       'while [ "$1" != -- ]; do shift; done\nshift\nexec "$@"\n')
-        box.chmod(0o755)
-        (pathlib.Path(self.directory) / ".aws").mkdir()
-        run = self.orvane("run", "--jail=gpu", "--jail-map", "/usr/share", "claude", "-p", "Hello.", status=3).stdout
-        self.assertRegex(run, r"^box: --network --agent-state .*--env ORVANE_JAILED --no-aws --gpu --map /usr/share -- \S+ run --jail=gpu")
-        self.assertIn("told:", run)
-        self.assertIn("--env ORVANE_JAILED --aws --", self.orvane("run", "--jail", "claude").stdout)
-        for words, reason in ((["--jail=docker"], "does not support --docker"), (["--jail=x"], "unknown toggle `x`"),
-                              (["--jail", "--jail-map", self.directory], "it holds your home"),
-                              (["--jail", "--jail-rw-map", self.directory + "/.aws"], "lies among them")):
-            self.assertIn(reason, self.orvane("run", *words, "claude", status=1).stderr)
-
     def test_the_last_agent_is_the_usual_one(self):
         self.assertIn("no session of an agent was found", self.orvane("run", status=1).stderr)
         self.claude("Hello.")
@@ -317,12 +309,6 @@ class RunTest(harness.TestCase):
         self.claude("Hello.")
         self.talk(self.shop, ["continue", "--yolo"], (b"Proceed?", b"n\n"), (b"not confirmed", b""), status=1)
         self.talk(self.shop, yolo, (b"Proceed?", b"\n"), (b"Select [q]:", b"q\n"))
-        box = pathlib.Path(self.directory) / "bin" / "boxkeep"
-        box.write_text('#!/bin/sh\n[ "$1" = --help ] || echo "in the box"\n')
-        box.chmod(0o755)
-        self.talk(self.shop, yolo, (b"Proceed?", b"\n"), (b"inside it?", b"\n"), (b"in the box", b""))
-        self.talk(self.shop, yolo, (b"Proceed?", b"\n"), (b"inside it?", b"\x04"), (b"not confirmed", b""), status=1)
-        self.talk(self.shop, [*yolo, "--no-jail"], (b"Proceed?", b"\n"), (b"Select [q]:", b"q\n"))
 
     def test_on_a_terminal_the_work_goes_on(self):
         self.talk(self.shop, ["run", "claude"], (b"Select [q]:", b"9\n"), (b"Choose a listed number", b"r\n"),
@@ -346,6 +332,7 @@ class RunTest(harness.TestCase):
         told = self.talk("/", ["continue"])
         self.assertIn(f"skipping default/gone: checkout {gone} no longer resolves", told)
         self.assertIn("continuing default/shop in", told)
+        self.assertNotIn("skipping", self.talk("/", ["continue"]))  # its user has heard of it
         self.assertEqual(self.workstreams()[0]["name"], "cache")
 
         # Chosen by its name, with another agent than the last one.
@@ -360,6 +347,17 @@ class RunTest(harness.TestCase):
         self.assertNotIn("told:", self.talk(self.shop, ["resume"], (b"2) cache", b"3\n"), (b"Choose a listed number", b"\n"), TERM="dumb"))
         self.assertIn("no workstreams match 'x'", self.talk(self.shop, ["resume", "--search", "x", "--limit", "1"], status=1))
         self.assertIn("needs a terminal", self.orvane("resume", status=1).stderr)
+
+    def test_work_goes_on_without_the_server(self):
+        self.claude("First.")
+        self.server.process.kill()
+        self.server.process.wait(10)
+        told = self.talk("/", ["continue"])
+        self.assertIn("continuing default/shop in", told)
+        self.assertIn("nothing answers at", told)
+        [project] = json.loads(self.orvane("show", "--json", "--no-scan").stdout)["projects"]
+        self.assertEqual((project["path"], project["tracked"]), (str(self.shop), False))
+        self.assertIn("could not reach", self.talk("/", ["resume", "--all"], status=1))
 
     def test_a_project_can_be_picked_or_begun(self):
         (self.shop / ".git").mkdir()
@@ -427,6 +425,17 @@ class RunTest(harness.TestCase):
         self.wait_until(lambda: "By hand." in self.said(workstream["workstream_id"]))
         self.assertIn("By hand.", self.claude("And now?", options=["--fresh"]))
         self.assertNotIn("Of a helper.", self.said(workstream["workstream_id"]))
+
+        def hook(event):
+            payload = json.dumps({"session_id": "silent", "cwd": str(self.shop), "prompt": "Hm."})
+            return subprocess.run([harness.PROGRAM, "hook", "--event", event, "--agent", "claude-code"], input=payload,
+                                  cwd=self.shop, env=self.environment(), check=True, capture_output=True, text=True).stdout
+        hook("session-start")
+        with contextlib.closing(sqlite3.connect(os.path.join(self.server.data_dir, "db", "memory.sqlite"))) as db, db:
+            db.execute("UPDATE managed_runs SET lease_expires_at = 1 WHERE state = 'active'")
+        self.claude("Instead.")
+        self.assertIn("`default` moved to another session", hook("user-prompt-submit"))
+        self.assertNotIn("moved to another session", hook("user-prompt-submit"))
 
     def test_launchers_can_tell_agents_that_hear_nothing_of_their_hooks(self):
         _, first = self.start_run()

@@ -12,6 +12,7 @@
 #include "base/event_stream.h"
 #include "base/log.h"
 #include "base/text.h"
+#include "core/account.h"
 #include "store/people/accounts.h"
 #include "store/people/operators.h"
 #include "store/people/ownership.h"
@@ -94,6 +95,7 @@ AuthState::AuthState(const AuthSettings& settings, Store& store)
     : settings_(settings),
       root_(root_actor(settings)),
       named_root_(named_root(settings)),
+      confined_token_(settings.bearer_token ? std::optional(account::confined_token(*settings.bearer_token)) : std::nullopt),
       store_(store),
       expects_people_(settings.initial_root_password || settings.recovery_token ||
                       people_sign_in()),
@@ -146,6 +148,7 @@ Viewer AuthState::viewer_of(const Caller& caller) {
 }
 
 std::optional<std::string_view> AuthState::refuses_as_operator(const Caller& caller) {
+  if (caller.is_confined) return "an agent in a sandbox can not manage the server";
   if (caller.level == AuthLevel::root || !distinguishes_operators()) return std::nullopt;
   return caller.level == AuthLevel::user
              ? "admin operation is root-only in multi-user mode"
@@ -192,6 +195,11 @@ bool AuthState::find_account(Caller& caller) {
 std::optional<Caller> AuthState::holder_of(std::string_view token) {
   if (token.empty()) return std::nullopt;
   if (is_equal(settings_.bearer_token, token)) return root();
+  if (is_equal(confined_token_, token)) {
+    Caller agent = root();
+    agent.is_confined = true;
+    return agent;
+  }
   return settings_.token_pepper ? find_user(token) : std::nullopt;
 }
 

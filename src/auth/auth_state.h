@@ -85,6 +85,7 @@ class AuthState {
   const AuthSettings settings_;
   const ActorContext root_;
   const ActorContext named_root_;  // among others, who must not take root's work for nobody's
+  const std::optional<std::string> confined_token_;
   Store& store_;
   const bool expects_people_;
 

@@ -26,7 +26,7 @@ http::Layer for_operators(AuthState& auth) {
     const Caller& caller = caller_of(request);
     try {
       if (const auto refusal = auth.refuses_as_operator(caller))
-        return refuse(caller.level == AuthLevel::user ? 403 : 401, *refusal);
+        return refuse(caller.level == AuthLevel::anonymous ? 401 : 403, *refusal);
     } catch (const std::exception& error) {
       log_auth.error("admin authorization could not determine whether users exist",
                      {{"error", describe(error)}});

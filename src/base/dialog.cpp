@@ -101,8 +101,10 @@ std::optional<Key> take_key(std::string_view& sent, bool is_all) {
     case '\t': return Key{Key::tab};
     case '\b':
     case delete_: return Key{Key::backspace};
-    default: return first >= 1 && first <= 26 ? Key{Key::control, std::string(1, static_cast<char>('a' + first - 1))} : Key{};
+    default: break;
   }
+  const bool is_letter = first >= 1 && first <= 26;
+  return is_letter ? Key{Key::control, std::string(1, static_cast<char>('a' + first - 1))} : Key{};
 }
 
 bool edit(std::string& line, const Key& key) {
@@ -150,8 +152,9 @@ void Dialog::erase() {
 
 std::string Dialog::back_to_first_line() const {
   // A terminal that became narrower has wrapped them.
+  const std::size_t width = size().columns;
   std::size_t rows = 0;
-  for (const std::size_t columns : drawn_) rows += std::max<std::size_t>(1, (columns + size().columns - 1) / size().columns);
+  for (const std::size_t columns : drawn_) rows += std::max<std::size_t>(1, (columns + width - 1) / width);
   return rows > 1 ? fmt::format("\r\x1b[{}A", rows - 1) : "\r";
 }
 

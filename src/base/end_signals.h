@@ -38,13 +38,17 @@ class Uninterrupted {
 // Does something before one of them ends the program, for as long as it lives.
 class BeforeTheEnd {
  public:
-  // `act` runs in a thread of its own, while the others go on. A second signal doesn't wait for it.
+  // `act` runs in a thread of its own, while the others go on. A second Ctrl-C doesn't wait for it.
   explicit BeforeTheEnd(std::function<void()> act);
   BeforeTheEnd(const BeforeTheEnd&) = delete;
   BeforeTheEnd& operator=(const BeforeTheEnd&) = delete;
   ~BeforeTheEnd();
 
  private:
+  void end(int signal) const;
+
+  const std::function<void()> act_;
+  sigset_t ends_;
   sigset_t before_;
   std::thread waiting_;
 };

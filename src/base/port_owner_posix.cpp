@@ -1,4 +1,7 @@
 #include <arpa/inet.h>
+#include <linux/inet_diag.h>
+#include <linux/netlink.h>
+#include <linux/sock_diag.h>
 #include <netinet/in.h>
 #include <pwd.h>
 #include <sys/socket.h>
@@ -14,6 +17,7 @@
 #include <fstream>
 #include <utility>
 
+#include "base/descriptor_posix.h"
 #include "base/port_owner.h"
 
 namespace orvane {
@@ -103,6 +107,46 @@ std::optional<uid_t> listener_behind(const Url& url) {
   return user;
 }
 
+void set_end(const sockaddr_storage& end, __be32* address, __be16& port) {
+  if (end.ss_family == AF_INET6) {
+    const auto& v6 = reinterpret_cast<const sockaddr_in6&>(end);
+    std::memcpy(address, &v6.sin6_addr, sizeof v6.sin6_addr);
+    port = v6.sin6_port;
+  } else {
+    const auto& v4 = reinterpret_cast<const sockaddr_in&>(end);
+    address[0] = v4.sin_addr.s_addr;
+    port = v4.sin_port;
+  }
+}
+
+// The user of the connection from `own` to `other`, asked of the kernel. The lists tell the same, but reading them takes
+// 20 ms where thousands of connections have just ended. Nothing where it doesn't answer.
+std::optional<uid_t> ask_for_user(const sockaddr_storage& own, const sockaddr_storage& other) {
+  struct {
+    nlmsghdr head;
+    inet_diag_req_v2 body;
+  } question{};
+  question.head = {.nlmsg_len = sizeof question, .nlmsg_type = SOCK_DIAG_BY_FAMILY, .nlmsg_flags = NLM_F_REQUEST};
+  question.body.sdiag_family = static_cast<__u8>(own.ss_family);
+  question.body.sdiag_protocol = IPPROTO_TCP;
+  question.body.idiag_states = ~0U;
+  inet_diag_sockid& id = question.body.id;
+  set_end(own, id.idiag_src, id.idiag_sport);
+  set_end(other, id.idiag_dst, id.idiag_dport);
+  id.idiag_cookie[0] = id.idiag_cookie[1] = INET_DIAG_NOCOOKIE;
+
+  const Descriptor kernel(::socket(AF_NETLINK, SOCK_RAW | SOCK_CLOEXEC, NETLINK_SOCK_DIAG));
+  alignas(nlmsghdr) char buffer[4096];
+  if (kernel.number() < 0 || ::send(kernel.number(), &question, sizeof question, 0) < 0) return std::nullopt;
+  const auto size = ::recv(kernel.number(), buffer, sizeof buffer, 0);
+  const auto* const head = reinterpret_cast<const nlmsghdr*>(buffer);
+  if (size < static_cast<ssize_t>(NLMSG_LENGTH(sizeof(inet_diag_msg))) || head->nlmsg_type != SOCK_DIAG_BY_FAMILY)
+    return std::nullopt;
+  const auto* const answer = static_cast<const inet_diag_msg*>(NLMSG_DATA(head));
+  constexpr unsigned listening = 10;
+  return answer->idiag_state == listening ? std::nullopt : std::optional<uid_t>(answer->idiag_uid);
+}
+
 // Whose program holds the other end. A connection that nobody has accepted yet is listed as root's.
 std::optional<uid_t> user_connected_to(int socket) {
   sockaddr_storage ends[2] = {};
@@ -110,6 +154,7 @@ std::optional<uid_t> user_connected_to(int socket) {
   if (::getsockname(socket, reinterpret_cast<sockaddr*>(&ends[0]), &size) != 0 ||
       ::getpeername(socket, reinterpret_cast<sockaddr*>(&ends[1]), &peer_size) != 0)
     return std::nullopt;
+  if (const auto user = ask_for_user(ends[1], ends[0])) return user;
   if (ends[0].ss_family == AF_INET6) {
     const auto end = [&](int i) {
       const auto& address = reinterpret_cast<const sockaddr_in6&>(ends[i]);

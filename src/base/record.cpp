@@ -227,7 +227,9 @@ json::Value Table::write(const void* value) const {
   for (const Field& field : fields_) {
     const void* member = field.at(const_cast<void*>(value));
     const Type& type = field.type();
-    if (field.omitted && type.is_empty(member)) continue;
+    const bool is_any_value = &type == &type_of<json::Value>();
+    if (field.omitted && (type.is_empty(member) || (is_any_value && static_cast<const json::Value*>(member)->is_null())))
+      continue;
     object.emplace(field.name, type.write(member));
   }
   return object;

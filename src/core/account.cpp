@@ -3,13 +3,15 @@
 #include <algorithm>
 #include <fmt/format.h>
 
+#include "base/digest.h"
 #include "base/text.h"
 
 namespace orvane::account {
 namespace {
 
+constexpr std::string_view confined_prefix = "ovj_";
 // The last one is for keys to come.
-constexpr std::string_view reserved_prefixes[] = {api_key_prefix, web_session_prefix, "ovk_"};
+constexpr std::string_view reserved_prefixes[] = {api_key_prefix, web_session_prefix, confined_prefix, "ovk_"};
 
 std::string quoted(char32_t character) {
   std::string text = "'";
@@ -42,6 +44,10 @@ std::optional<std::string> character_fault(std::string_view text, std::string_vi
 bool has_reserved_prefix(std::string_view secret) {
   return std::ranges::any_of(reserved_prefixes,
                              [&](std::string_view prefix) { return secret.starts_with(prefix); });
+}
+
+std::string confined_token(std::string_view root_token) {
+  return std::string(confined_prefix) + digest::sha256_hex_of({"an agent in a sandbox", root_token});
 }
 
 std::optional<std::string> username_fault(std::string_view name) {

@@ -13,6 +13,10 @@ namespace orvane::account {
 inline constexpr std::string_view api_key_prefix = "orv_", web_session_prefix = "ovs_";
 bool has_reserved_prefix(std::string_view secret);
 
+// In place of the server's own token, for an agent in a sandbox: it works with that one as ever, but can't manage the
+// server, which stands outside.
+std::string confined_token(std::string_view root_token);
+
 // Both take a text without blanks at its ends, and say what is wrong with it. Names keep their
 // letter case.
 std::optional<std::string> username_fault(std::string_view name);

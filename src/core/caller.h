@@ -45,6 +45,7 @@ struct Caller {
   ActorContext actor{};
   AuthLevel level = AuthLevel::anonymous;
   std::optional<Uuid> user_id{};  // of a user with an account here
+  bool is_confined = false;       // an agent in a sandbox: it works for that one, and manages nothing
   // Names of admission webhooks that this request leaves out: one that is broken must not lock out the
   // operator, and one that writes pages itself must not be asked about them.
   std::vector<std::string> skipped_webhooks{};

@@ -36,6 +36,7 @@ std::span<const Entry> entries() {
       {"models", can_be_fetched},
       {"logs", record},
       {"backups", record},
+      {known_checkouts, record},
       {archive_receipt, record},
       {"session-consolidation-cooldown.json", record},
       {".serve.lock", record},

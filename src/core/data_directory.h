@@ -50,6 +50,7 @@ constexpr std::string_view disks_own_folder = "lost+found";
 constexpr std::string_view unfinished_backup = "backup.unfinished";
 constexpr std::string_view unfinished_restore = "restore.unfinished";
 constexpr std::string_view first_launches = "autowire-state";  // what `orvane run` has done and learned at them
+constexpr std::string_view known_checkouts = "known-checkouts";  // where `orvane run` was called
 constexpr std::string_view archive_receipt = "pre-migration-backup.json";
 
 }  // namespace orvane::data_directory

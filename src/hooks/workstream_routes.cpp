@@ -9,6 +9,7 @@
 #include "core/clean_text.h"
 #include "core/project_names.h"
 #include "hooks/continuation.h"
+#include "hooks/run_events.h"
 #include "store/projects/lookup.h"
 #include "store/projects/scope_status.h"
 #include "store/projects/workspaces.h"
@@ -17,21 +18,7 @@
 namespace orvane::hooks {
 namespace {
 
-using workstreams::EventKind;
-using workstreams::NewEvent;
-
-constexpr std::size_t longest_id = 512;
 constexpr std::size_t longest_name = 256;
-constexpr std::string_view own_events = "managed-run:";
-
-std::vector<record::Field> with_checkout(std::vector<record::Field> fields) {
-  using R = CheckoutRequest;
-  fields.insert(fields.begin(), {record::required<&R::place>("place"),
-                                 record::optional<&R::project_id>("project_id").left_out(),
-                                 record::required<&R::repo_fingerprint>("repo_fingerprint"),
-                                 record::required<&R::worktree_fingerprint>("worktree_fingerprint")});
-  return fields;
-}
 
 // --- Refusals ------------------------------------------------------------------------------------
 
@@ -64,6 +51,8 @@ http::Response answer(const Answer& answer_request) {
     return refuse(refusal.status, refusal.what());
   } catch (const record::Error& error) {
     return http::refuse_query(error);
+  } catch (const UnfitEvent& error) {
+    return refuse(400, error.what());
   } catch (const UnknownSessionIdentity& error) {
     return refuse(400, error.what());
   } catch (const AliasError& error) {
@@ -95,62 +84,6 @@ Place place_of(const CheckoutRequest& request) {
   place.id = request.project_id;
   place.can_ask = true;
   return place;
-}
-
-// --- What transcripts hold -----------------------------------------------------------------------
-
-std::vector<NewEvent> clean(std::vector<NewEvent> events, const managed_runs::Run& run, const std::string& session,
-                            const Sanitizer& sanitizer) {
-  for (NewEvent& event : events) {
-    if (event.event_id.starts_with(own_events)) throw Refusal{400, "reserved workstream event id"};
-    if (text::is_blank(event.event_id) || event.event_id.size() > longest_id)
-      throw Refusal{400, "invalid workstream event id"};
-    if (event.agent != run.agent)
-      throw Refusal{400, fmt::format("event {} agent does not match managed run", event.event_id)};
-    if (event.native_session_id != session)
-      throw Refusal{400, fmt::format("event {} native session does not match managed run", event.event_id)};
-    event.content = clean_body(sanitizer, event.content);
-    if (event.source_record_id) event.source_record_id = clean_event_text(sanitizer, *event.source_record_id);
-    if (event.role) event.role = clean_event_text(sanitizer, *event.role);
-    const auto metadata =
-        event.metadata.is_object() ? clean_event_metadata(sanitizer, event.metadata.get_object()) : std::nullopt;
-    event.metadata = metadata ? json::Value(*metadata) : json::Value();
-  }
-  return events;
-}
-
-std::string told(const Checkpoint& checkpoint) {
-  std::string text;
-  const auto add = [&](std::string_view name, const std::optional<std::string>& value) {
-    if (value) text += fmt::format("{}: {}\n", name, *value);
-  };
-  add("HEAD", checkpoint.head);
-  add("Branch", checkpoint.branch);
-  add("Dirty-state hash", checkpoint.dirty_hash);
-  if (!checkpoint.changed_paths.empty()) text += "Changed paths:\n";
-  for (const std::string& path : checkpoint.changed_paths) text += fmt::format("- {}\n", path);
-  return text;
-}
-
-// What the server adds itself when a run is over.
-std::vector<NewEvent> closing_events(const FinishRun& finish, const managed_runs::Run& run, const std::string& session,
-                                     const Sanitizer& sanitizer) {
-  std::vector<NewEvent> events;
-  const auto add = [&](std::string_view name, EventKind kind, const std::string& text, json::Value metadata) {
-    if (!text.empty())
-      events.push_back({.event_id = fmt::format("{}{}:{}", own_events, run.id.text(), name),
-                        .agent = run.agent,
-                        .native_session_id = session,
-                        .kind = kind,
-                        .content = clean_body(sanitizer, text),
-                        .metadata = std::move(metadata)});
-  };
-  add("checkpoint", EventKind::checkpoint, told(finish.checkpoint), {{"exit_code", finish.exit_code.value_or(0)}});
-  std::string losses;
-  for (const std::string& loss : finish.losses) losses += fmt::format("- {}\n", loss);
-  if (!losses.empty()) losses.insert(0, "Transcript extraction losses:\n");
-  add("losses", EventKind::annotation, losses, {{"loss_count", finish.losses.size()}});
-  return events;
 }
 
 // --- Routes --------------------------------------------------------------------------------------
@@ -278,15 +211,7 @@ class Routes {
       throw Refusal{413, fmt::format("at most {} events are accepted per finish", FinishRun::most_events)};
     const Asker who = asker(caller);
     const auto run = services_.store.read([&](db::Connection& db) { return who.own_run(db, id, Access::write); });
-    if (finish.native_session_id) check_native_session_id(sanitizer_, *finish.native_session_id);
-    const std::string session =
-        finish.native_session_id ? *finish.native_session_id : run.session.value_or("unresolved:" + run.id.text());
-    managed_runs::Yield yield{.session = finish.native_session_id,
-                              .source_cursor = finish.source_cursor,
-                              .events = clean(std::move(finish.events), run, session, sanitizer_),
-                              .is_complete = finish.complete,
-                              .exit_code = finish.exit_code};
-    if (finish.complete) std::ranges::move(closing_events(finish, run, session, sanitizer_), std::back_inserter(yield.events));
+    const managed_runs::Yield yield = yield_of(std::move(finish), run, sanitizer_);
     return services_.store.write("finish_managed_run", [&](db::Connection& db) {
       return managed_runs::keep(db, who.own_run(db, id, Access::write), yield, now_micros());
     });
@@ -380,101 +305,6 @@ http::Response as_json(const auto& answer) { return http::Response::json(record:
 http::Response done() { return {.status = 204}; }
 
 }  // namespace
-
-const record::Table& StartRun::table() {
-  using R = StartRun;
-  static const auto table = record::Table::of<R>("PrepareManagedRunRequest", with_checkout({
-      record::required<&R::cwd>("cwd"),
-      record::required<&R::agent>("agent"),
-      record::defaulted<&R::available_agents>("available_agents"),
-      record::optional<&R::workstream>("workstream").left_out(),
-      record::optional<&R::new_workstream>("new_workstream").left_out(),
-      record::defaulted<&R::force_unlock>("force_unlock"),
-      record::defaulted<&R::fresh>("fresh"),
-      record::required<&R::lease_owner>("lease_owner"),
-  }));
-  return table;
-}
-
-const record::Table& RunStatus::table() {
-  using S = RunStatus;
-  static const auto table = record::Table::of<S>("ManagedRunStatus", {
-      record::required<&S::run_id>("run_id"),
-      record::required<&S::workstream_id>("workstream_id"),
-      record::required<&S::agent>("agent"),
-      record::optional<&S::native_session_id>("native_session_id").left_out(),
-      record::defaulted<&S::native_session_linked>("native_session_linked"),
-      record::required<&S::context_delivered>("context_delivered"),
-      record::required<&S::state>("state"),
-  });
-  return table;
-}
-
-const record::Table& RunContext::table() {
-  static const auto table = record::Table::of<RunContext>(
-      "ManagedRunContextResponse", {record::optional<&RunContext::context>("context").left_out()});
-  return table;
-}
-
-const record::Table& Checkpoint::table() {
-  using C = Checkpoint;
-  static const auto table = record::Table::of<C>("WorkstreamCheckpoint", {
-      record::optional<&C::head>("head").left_out(),
-      record::optional<&C::branch>("branch").left_out(),
-      record::optional<&C::dirty_hash>("dirty_hash").left_out(),
-      record::defaulted<&C::changed_paths>("changed_paths"),
-  });
-  return table;
-}
-
-const record::Table& FinishRun::table() {
-  using F = FinishRun;
-  static const auto table = record::Table::of<F>("FinishManagedRunRequest", {
-      record::optional<&F::native_session_id>("native_session_id").left_out(),
-      record::optional<&F::source_cursor>("source_cursor").left_out(),
-      record::defaulted<&F::events>("events"),
-      record::defaulted<&F::complete>("complete"),
-      record::required<&F::checkpoint>("checkpoint"),
-      record::defaulted<&F::losses>("losses"),
-      record::optional<&F::exit_code>("exit_code").left_out(),
-  });
-  return table;
-}
-
-const record::Table& NamedProject::table() {
-  static const auto table = record::Table::of<NamedProject>("ManagedProjectCandidatesRequest", {
-      record::required<&NamedProject::workspace>("workspace"),
-      record::required<&NamedProject::project>("project"),
-  });
-  return table;
-}
-
-const record::Table& ProjectCandidates::table() {
-  static const auto table = record::Table::of<ProjectCandidates>("ManagedProjectCandidatesResponse", {
-      record::required<&ProjectCandidates::candidates>("candidates"),
-      record::required<&ProjectCandidates::truncated>("truncated"),
-  });
-  return table;
-}
-
-const record::Table& ListWorkstreams::table() {
-  using R = ListWorkstreams;
-  static const auto table = record::Table::of<R>("ListManagedWorkstreamsRequest", with_checkout({
-      record::required<&R::limit>("limit"),
-      record::defaulted<&R::offset>("offset"),
-  }));
-  return table;
-}
-
-const record::Table& RenameWorkstream::table() {
-  using R = RenameWorkstream;
-  static const auto table = record::Table::of<R>("RenameManagedWorkstreamRequest", with_checkout({
-      record::optional<&R::from>("from").left_out(),
-      record::optional<&R::workstream_id>("workstream_id").left_out(),
-      record::required<&R::to>("to"),
-  }));
-  return table;
-}
 
 http::Router workstream_routes(const ContextServices& services, const Sanitizer& sanitizer) {
   const auto routes = std::make_shared<const Routes>(services, sanitizer);

@@ -91,6 +91,8 @@ TEST_F(RecallToolsTest, RawObservationsAnswerWhenNoPageDoes) {
   EXPECT_EQ(answer.at("raw_hits").at(0).at("created_at"), "1970-01-01T00:00:00Z");
   EXPECT_EQ(json::write(call("memory_query", {{"query", "certificate"}, {"kind", "note"}})),
             R"({"hits":[]})");
+  EXPECT_EQ(json::write(call("memory_query", {{"query", "which florist near the station gives a certificate to newly married couples"}})),
+            R"({"hits":[]})");
 }
 
 TEST_F(RecallToolsTest, QueriesThatMakeNoSenseAreRefused) {

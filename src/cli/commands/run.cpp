@@ -6,9 +6,10 @@
 #include "base/text.h"
 #include "cli/agents/presence.h"
 #include "cli/checkout/checkout.h"
+#include "cli/jail/jail.h"
 #include "cli/line/invocation.h"
+#include "cli/run/confinement.h"
 #include "cli/run/environment.h"
-#include "cli/run/jail.h"
 #include "cli/run/menu.h"
 #include "cli/run/questions.h"
 #include "cli/server/command_scope.h"
@@ -126,17 +127,24 @@ int run(const RunArgs& typed, Invocation& invocation) {
     const auto places = places_in(harness, args.native_args);
     variables.insert(variables.end(), places.begin(), places.end());
   }
-  if (args.jail && args.no_jail) throw std::runtime_error(invocation.localizer.text("cli-run-jail-or-not"));
-  prepare_environment({args.profile, args.env_file, variables}, invocation);
+  if (args.jail && args.no_jail) throw std::runtime_error(invocation.localizer.text("cli-jail-wanted-and-refused"));
+  JailWish wish{.toggles = args.jail,
+                .is_refused = args.no_jail,
+                .offers_next = !args.no_exit_prompt && !args.executable,
+                .environment = {args.profile, args.env_file, args.env},
+                .variables = prepare_environment({args.profile, args.env_file, variables}, invocation)};
+  for (const fs::path& folder : args.jail_map) wish.folders.push_back({folder});
+  for (const fs::path& folder : args.jail_rw_map) wish.folders.push_back({folder, true});
   const ProcessEnv env = ProcessEnv::capture();
   const Invocation here{env, invocation.globals, invocation.localizer, invocation.config};
   Launch launch = launch_of(args, here);
-  if (!is_jailed(env)) {
-    if (launch.trusts && can_ask() && agree_to_trust(!args.jail && !args.no_jail && has_jail(env), here)) args.jail = "";
-    if (args.jail)
-      return run_in_jail({*args.jail, args.jail_map, args.jail_rw_map}, launch.harness, launch.directory, here);
-  }
-  return launch_and_ask(std::move(launch), !args.no_exit_prompt && !args.executable, here);
+  if (const auto status = run_confined(launch, wish, here)) return *status;
+  jail::settle_in(env);
+  const struct AtEnd {
+    const Invocation& invocation;
+    ~AtEnd() { jail::tell_next_run(invocation); }
+  } at_end{here};
+  return launch_and_ask(std::move(launch), wish.offers_next, here);
 }
 
 }  // namespace
@@ -154,8 +162,8 @@ Command run_command() {
                                   flag<&RunArgs::yolo>("yolo").alias("--true-yolo"),
                                   option<&RunArgs::jail>("jail").value("TOGGLES").optional_value(),
                                   flag<&RunArgs::no_jail>("no_jail").excludes({"jail"}),
-                                  option<&RunArgs::jail_map>("jail_map").value("DIR").only_with("jail"),
-                                  option<&RunArgs::jail_rw_map>("jail_rw_map").value("DIR").only_with("jail"),
+                                  option<&RunArgs::jail_map>("jail_map").value("DIR"),
+                                  option<&RunArgs::jail_rw_map>("jail_rw_map").value("DIR"),
                                   flag<&RunArgs::fresh>("fresh"),
                                   flag<&RunArgs::force_unlock>("force_unlock"),
                                   flag<&RunArgs::no_autowire>("no_autowire"),

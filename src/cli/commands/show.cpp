@@ -4,6 +4,7 @@
 
 #include "base/dialog.h"
 #include "cli/agents/presence.h"
+#include "cli/checkout/checkout.h"
 #include "cli/run/earlier_work.h"
 #include "cli/run/menu.h"
 #include "cli/run/picker.h"
@@ -30,14 +31,14 @@ struct ShowArgs {
 json::Value document(const ServerTarget& server, const std::vector<LocalProject>& projects,
                      const std::vector<const Harness*>& agents) {
   json::Array entries, names;
-  for (const LocalProject& project : projects)
-    entries.push_back({{"workspace", project.workspace},
-                       {"project", project.project},
-                       {"path", display_path(project.path)},
-                       {"source", project.is_known ? "registry" : "scan"},
-                       {"tracked", project.page_count.has_value()},
-                       {"page_count", project.page_count ? json::Value(*project.page_count) : json::Value()},
-                       {"last_updated", project.last_updated ? json::Value(*project.last_updated) : json::Value()}});
+  for (const LocalProject& each : projects)
+    entries.push_back({{"workspace", each.project.workspace},
+                       {"project", each.project.project},
+                       {"path", display_path(each.path)},
+                       {"source", each.is_known ? "registry" : "scan"},
+                       {"tracked", each.page_count.has_value()},
+                       {"page_count", each.page_count ? json::Value(*each.page_count) : json::Value()},
+                       {"last_updated", each.last_updated ? json::Value(*each.last_updated) : json::Value()}});
   for (const Harness* agent : agents) names.emplace_back(agent->name);
   return {{"server", display_server_url(server)}, {"projects", std::move(entries)}, {"harnesses", std::move(names)}};
 }
@@ -93,10 +94,11 @@ void check_again(const LocalProject& listed, ServerClient& server, const Invocat
   std::error_code unreadable;
   if (!fs::is_directory(listed.path, unreadable))
     throw std::runtime_error(localizer.text("cli-checkout-gone", {{"directory", listed.path.native()}}));
-  if (!listed.page_count) return;
-  const std::string now = label_of(project_of(listed.path, server, invocation.env));
-  if (now != listed.label())
-    throw std::runtime_error(localizer.text("cli-show-scope-changed", {{"listed", listed.label()}, {"now", now}}));
+  if (!listed.project.id) return;
+  const CheckoutProject now = project_of(listed.path, server, invocation);
+  if (now.id != listed.project.id)
+    throw std::runtime_error(
+        localizer.text("cli-show-scope-changed", {{"listed", label_of(listed.project)}, {"now", label_of(now)}}));
 }
 
 int run(const ShowArgs& args, Invocation& invocation) {
@@ -113,7 +115,9 @@ int run(const ShowArgs& args, Invocation& invocation) {
     for (const Harness& harness : harnesses()) names.append(names.empty() ? "" : ", ").append(harness.name);
     throw std::runtime_error(localizer.text("cli-show-no-agent", {{"names", names}}));
   }
-  const std::vector<LocalProject> projects = projects_here(server, args.workspace, !args.no_scan, invocation);
+  const auto here = working_directory(invocation.env);
+  if (!here) throw std::runtime_error(localizer.text("cli-run-no-directory"));
+  const auto projects = projects_here(server, args.workspace, args.no_scan ? std::nullopt : here, invocation);
   if (args.json) {
     invocation.print_json(document(server.target(), projects, agents));
     return 0;
@@ -121,12 +125,11 @@ int run(const ShowArgs& args, Invocation& invocation) {
 
   PickerList choices{.title = localizer.text("cli-picker-project"),
                      .rows = {{localizer.text("cli-picker-new-project"), localizer.text("cli-picker-new-project-detail")}}};
-  for (const LocalProject& project : projects) choices.rows.push_back({project.label(), detail_of(project, localizer)});
+  for (const LocalProject& each : projects) choices.rows.push_back({label_of(each.project), detail_of(each, localizer)});
   const auto chosen = pick(choices, invocation);
   if (!chosen) return 0;
   const LocalProject* const known = *chosen > 0 ? &projects[*chosen - 1] : nullptr;
-  const fs::path here = fs::current_path();
-  const auto name = known ? known->label() : ask_for_name(here, invocation);
+  const auto name = known ? label_of(known->project) : ask_for_name(*here, invocation);
   if (!name) return 0;
 
   PickerList programs{.title = localizer.text("cli-picker-agent-title", {{"project", *name}})};
@@ -140,7 +143,7 @@ int run(const ShowArgs& args, Invocation& invocation) {
     check_again(*known, server, invocation);
     launch.directory = known->path;
   } else {
-    launch.directory = create_project(here, *name, args.workspace.value_or(std::string(project_names::default_workspace)),
+    launch.directory = create_project(*here, *name, args.workspace.value_or(std::string(project_names::default_workspace)),
                                       launch.harness->agent == AgentKind::claude_code, invocation);
   }
   return go_and_launch(std::move(launch), invocation);

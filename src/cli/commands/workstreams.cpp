@@ -1,5 +1,6 @@
 #include "cli/commands/workstreams.h"
 
+#include <algorithm>
 #include <fmt/format.h>
 
 #include "base/text.h"
@@ -26,12 +27,10 @@ Answer ask_here(std::string_view route, Request request, const TypedProject& nam
   if (!directory) throw std::runtime_error(invocation.localizer.text("cli-run-no-directory"));
   const ServerTarget server = agents_server(invocation);
   ProjectChoice project(checkout_request(*directory, invocation.env, named.workspace, named.project), named, server, invocation);
-  Answer answer = project.resolve(may_choose && can_ask(), [&](const hooks::CheckoutRequest& checkout) {
+  return project.resolve(may_choose && can_ask(), [&](const hooks::CheckoutRequest& checkout) {
     static_cast<hooks::CheckoutRequest&>(request) = checkout;
     return ServerClient(server, invocation.localizer).post_json<Answer>(route, request);
   });
-  if (project.id()) project.remember(*project.id());
-  return answer;
 }
 
 // --- workstreams ---------------------------------------------------------------------------------
@@ -52,6 +51,15 @@ std::string line_of(const Summary& workstream, const Localizer& localizer) {
          id_line(workstream.workstream_id);
 }
 
+// With the project that all of them belong to: its names, however it was chosen.
+std::string heading_of(const Summary& workstream, const Invocation& invocation) {
+  ServerClient server(agents_server(invocation), invocation.localizer);
+  const EarlierWork earlier(server, invocation);
+  const auto placed = std::ranges::find(earlier.workstreams(), workstream.workstream_id, &Summary::workstream_id);
+  const std::string project = placed != earlier.workstreams().end() ? label_of(*placed) : "";
+  return terminal_safe_line(invocation.localizer.text("cli-workstreams-heading", {{"project", project}}));
+}
+
 int list(const WorkstreamsArgs& args, Invocation& invocation) {
   const auto found = ask_here<std::vector<Summary>>("/workstream/recent", hooks::ListWorkstreams{.limit = args.limit},
                                                     {args.workspace, args.project, args.project_id}, !args.json, invocation);
@@ -63,7 +71,7 @@ int list(const WorkstreamsArgs& args, Invocation& invocation) {
     invocation.say("cli-workstreams-none");
     return 0;
   }
-  std::string report = invocation.localizer.text("cli-workstreams-heading") + "\n\n";
+  std::string report = heading_of(found.front(), invocation) + "\n";
   for (const Summary& workstream : found) report += line_of(workstream, invocation.localizer);
   write_stdout(report);
   return 0;
@@ -83,6 +91,8 @@ struct RenameWorkstreamArgs {
 int rename(const RenameWorkstreamArgs& args, Invocation& invocation) {
   refuse_blank(args.from, "--from");
   if (text::is_blank(args.to)) throw std::runtime_error(invocation.localizer.text("cli-rename-workstream-no-name"));
+  if (!args.from && !args.workstream_id)
+    throw std::runtime_error(invocation.localizer.text("cli-rename-workstream-no-workstream"));
   const hooks::RenameWorkstream request{.from = args.from, .workstream_id = args.workstream_id, .to = args.to};
   const auto renamed = ask_here<workstreams::Renamed>("/workstream/rename", request, {args.workspace, args.project},
                                                       !args.json, invocation);
@@ -171,7 +181,7 @@ Command rename_workstream_command() {
                         {
                             option<&A::workspace>("workspace"),
                             option<&A::project>("project"),
-                            option<&A::from>("from").or_else("workstream_id"),
+                            option<&A::from>("from").excludes({"workstream_id"}),
                             option<&A::workstream_id>("workstream_id"),
                             option<&A::to>("to").required(),
                             flag<&A::json>("json"),

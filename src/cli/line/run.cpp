@@ -14,6 +14,7 @@
 #include "cli/line/invocation.h"
 #include "cli/settings/config.h"
 #include "cli/settings/proxy_env.h"
+#include "cli/settings/sandbox.h"
 
 namespace orvane::cli {
 namespace {
@@ -56,7 +57,10 @@ void prepare(const Command& command, Invocation& invocation) {
 int run_command(const CommandLine& line, const ProcessEnv& env) {
   // The words of the line may hold a `--language` that is for an agent.
   const Language usual = initial_language({}, env);
-  Invocation invocation{env, line.globals, Localizer(line.globals.language.value_or(usual)), {}};
+  GlobalOptions globals = line.globals;
+  // What agents have in their settings names one that is not in there.
+  if (is_in_sandbox(env) && env.path("ORVANE_DATA_DIR")) globals.data_dir.reset();
+  Invocation invocation{env, globals, Localizer(line.globals.language.value_or(usual)), {}};
   try {
     prepare(*line.command, invocation);
     return line.command->run(line.arguments.get(), invocation);

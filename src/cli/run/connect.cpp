@@ -92,6 +92,14 @@ class Connecting {
 
 }  // namespace
 
+bool is_connected(const agents::Agent& settings, const ProcessEnv& env) {
+  try {
+    return settings.hooks && (has_plugin(settings.kind, env) || has_hooks(settings, agents::path_of(settings.hooks->file, env)));
+  } catch (const std::exception&) {  // nobody can say what its files mean
+    return false;
+  }
+}
+
 void connect_at_first_launch(const Harness& harness, const agents::Agent& settings, const Invocation& invocation) {
   if (!settings.hooks || settings.hooks->form == agents::HookForm::printed) return;
   try {

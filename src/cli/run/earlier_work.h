@@ -7,16 +7,23 @@
 #include <string>
 #include <vector>
 
+#include "cli/checkout/event_project.h"
 #include "cli/line/invocation.h"
+#include "cli/run/known_checkouts.h"
 #include "cli/server/client.h"
-#include "hooks/project_route.h"
 #include "store/sessions/workstreams.h"
 
 namespace orvane::cli {
 
 // To which project an agent's work would belong that started there.
-hooks::ProjectAnswer project_of(const std::filesystem::path& directory, ServerClient& server, const ProcessEnv& env);
-std::string label_of(const hooks::ProjectAnswer& project);
+struct CheckoutProject : ProjectNames {
+  std::optional<Uuid> id{};  // nothing where it would begin now
+};
+CheckoutProject project_of(const std::filesystem::path& directory, ServerClient& server, const Invocation& invocation);
+// As far as that can be said without the server.
+ProjectNames project_by_itself(const std::filesystem::path& directory, const ProcessEnv& env);
+
+std::string label_of(const ProjectNames& project);
 std::string label_of(const workstreams::Placed& workstream);
 
 std::string agents_of(const workstreams::Summary& workstream, const Localizer& localizer);
@@ -40,11 +47,13 @@ class EarlierWork {
     std::string reason;
   };
   const std::vector<Obstacle>& obstacles() const { return obstacles_; }
-  void tell_of_obstacles() const;
+  // By a message that takes `project` and `reason`. People who make and remove checkouts every day have many.
+  void tell_of_obstacles(std::string_view message) const;
 
  private:
   ServerClient& server_;
   const Invocation& invocation_;
+  const KnownCheckouts known_;
   std::vector<workstreams::Placed> workstreams_;
   std::map<std::string, bool> is_usable_;  // by project and directory
   std::vector<Obstacle> obstacles_;

@@ -18,7 +18,8 @@ constexpr const char* places[] = {
     "PI_CODING_AGENT_DIR", "PI_CONFIG_DIR",     "KIMI_CODE_HOME", "KIRO_HOME",       "GROK_HOME",
     "COPILOT_HOME",      "CRUSH_GLOBAL_CONFIG", "GEMINI_CLI_HOME"};
 
-void set_variable(const std::string& entry, const Localizer& localizer) {
+// Returns its name.
+std::string set_variable(const std::string& entry, const Localizer& localizer) {
   const auto refuse = [&](std::string_view id) { throw std::runtime_error(localizer.text(id, {{"entry", entry}})); };
   const std::size_t end = entry.find('=');
   if (end == entry.npos) refuse("cli-run-env-no-value");
@@ -26,9 +27,10 @@ void set_variable(const std::string& entry, const Localizer& localizer) {
   const std::string name = entry.substr(0, end);
   if (text::collapse_white_space(name) != name || name.find(' ') != name.npos) refuse("cli-run-env-blank-in-name");
   ::setenv(name.c_str(), entry.c_str() + end + 1, 1);
+  return name;
 }
 
-void read_file(const std::filesystem::path& path, const Localizer& localizer) {
+void read_file(const std::filesystem::path& path, std::vector<std::string>& names, const Localizer& localizer) {
   const std::string text =
       in_context([&] { return "reading --env-file " + display_path(path); }, [&] { return files::read(path); });
   std::string_view rest = text;
@@ -39,7 +41,7 @@ void read_file(const std::filesystem::path& path, const Localizer& localizer) {
     const std::string_view entry = text::trim(line);
     if (entry.empty() || entry.starts_with('#')) continue;
     try {
-      set_variable(std::string(entry), localizer);
+      names.push_back(set_variable(std::string(entry), localizer));
     } catch (const std::exception& error) {
       throw std::runtime_error(fmt::format("{}:{}: {}", display_path(path), number, error.what()));
     }
@@ -58,17 +60,22 @@ std::runtime_error unknown_profile(const std::string& name, const Invocation& in
 
 }  // namespace
 
-void prepare_environment(const EnvironmentChoice& choice, const Invocation& invocation) {
+std::vector<std::string> prepare_environment(const EnvironmentChoice& choice, const Invocation& invocation) {
+  std::vector<std::string> names;
   if (choice.profile) {
     const auto& profiles = invocation.config.run.profiles;
     const auto profile = profiles.find(*choice.profile);
     if (profile == profiles.end()) throw unknown_profile(*choice.profile, invocation);
-    for (const auto& [name, value] : profile->second.env) ::setenv(name.c_str(), value.c_str(), 1);
+    for (const auto& [name, value] : profile->second.env) {
+      ::setenv(name.c_str(), value.c_str(), 1);
+      names.push_back(name);
+    }
   }
-  if (choice.file) read_file(*choice.file, invocation.localizer);
-  for (const std::string& entry : choice.entries) set_variable(entry, invocation.localizer);
+  if (choice.file) read_file(*choice.file, names, invocation.localizer);
+  for (const std::string& entry : choice.entries) names.push_back(set_variable(entry, invocation.localizer));
   for (const char* place : places)
     if (const char* value = std::getenv(place); value && text::is_blank(value)) ::unsetenv(place);
+  return names;
 }
 
 }  // namespace orvane::cli

@@ -17,7 +17,7 @@ struct EnvironmentChoice {
 };
 
 // Puts all of it into our own environment, which the agent gets: where it keeps its sessions depends on that. The last one
-// that names a variable counts. Throws for what is no such entry, with the line where it stands.
-void prepare_environment(const EnvironmentChoice& choice, const Invocation& invocation);
+// that names a variable counts. Throws for what is no such entry, with the line where it stands. Returns the variables' names.
+std::vector<std::string> prepare_environment(const EnvironmentChoice& choice, const Invocation& invocation);
 
 }  // namespace orvane::cli

@@ -67,6 +67,26 @@ std::vector<RunFolder> RunFolder::left_behind(const fs::path& data_dir) {
   return runs;
 }
 
+void RunFolder::take_over(const fs::path& sandbox, const std::string& directory, const fs::path& data_dir) {
+  constexpr std::size_t most = 1 << 20;
+  std::error_code missing;
+  for (fs::directory_iterator each(all_runs(sandbox), missing), last; !missing && each != last; each.increment(missing)) {
+    try {
+      // It follows no links.
+      const auto runs = files::Directory(sandbox).open(all_runs("").filename());
+      const auto folder = runs ? runs->open(each->path().filename()) : std::nullopt;
+      const auto text = folder ? folder->read("run.json", most) : std::nullopt;
+      if (!text) continue;
+      const auto entry = record::from_json<RunEntry>(json::parse(*text));
+      if (entry.directory != directory || !entry.exit_code) continue;  // it may still last
+      const RunFolder run = create(data_dir, entry);
+      files::replace(run.sessions(), folder->read("sessions", most).value_or(""));
+      folder->remove("run.json");
+    } catch (const std::exception&) {  // whatever that is, it is no run of ours
+    }
+  }
+}
+
 void RunFolder::write(const RunEntry& entry) {
   files::replace(folder_ / "run.json", json::write(record::to_json(entry)) + "\n");
   entry_ = entry;

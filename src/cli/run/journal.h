@@ -40,6 +40,11 @@ class RunFolder {
   // own record still.
   static std::vector<RunFolder> left_behind(const std::filesystem::path& data_dir);
 
+  // Takes over what ended runs in this directory have left in the data directory of a sandbox. Their agent may have written
+  // anything there.
+  static void take_over(const std::filesystem::path& sandbox, const std::string& directory,
+                        const std::filesystem::path& data_dir);
+
   const RunEntry& entry() const { return entry_; }
   void write(const RunEntry& entry);
   std::filesystem::path sessions() const { return folder_ / "sessions"; }

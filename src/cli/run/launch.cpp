@@ -9,6 +9,7 @@
 #include "cli/agents/presence.h"
 #include "cli/hook/managed_run.h"
 #include "cli/run/connect.h"
+#include "cli/run/known_checkouts.h"
 #include "cli/run/opening.h"
 #include "cli/run/session_choice.h"
 #include "cli/run/workstream.h"
@@ -40,6 +41,7 @@ class Run {
       if (RunFolder* folder = begun) folder->remove();
     });
     open();
+    KnownCheckouts(invocation_.config.data_dir, server_).add(launch_.directory);
     // From here on somebody may end us at any moment: what began is in this folder.
     try {
       kept = RunFolder::create(invocation_.config.data_dir, entry_);
@@ -144,8 +146,8 @@ class Run {
     try {
       ServerClient server(server_, invocation_.localizer, 60s);
       const SavedRun saved = save_run(folder, server, invocation_);
-      // One that only complained of its arguments has nothing to tell.
-      if (!saved.is_heard_of && entry_.exit_code == 0)
+      // It may have complained of its arguments, or nothing was said.
+      if (!saved.is_heard_of && entry_.exit_code == 0 && !is_connected(settings(), env_))
         invocation_.note("cli-run-no-session", {{"agent", std::string(label_of(entry_.agent))},
                                                 {"name", std::string(record::name(entry_.agent))}});
       else if (!saved.is_linked && saved.events > 0 && traits_of(entry_.agent).listens_from == HookEvent::session_start)

@@ -7,7 +7,7 @@
 
 #include "base/terminal.h"
 #include "base/text.h"
-#include "cli/run/jail.h"
+#include "cli/run/confinement.h"
 #include "cli/run/questions.h"
 
 namespace orvane::cli {
@@ -70,8 +70,9 @@ int go_and_launch(Launch launch, const Invocation& invocation) {
   ::setenv("PWD", launch.directory.c_str(), 1);
   const ProcessEnv env = ProcessEnv::capture();
   launch.connects = invocation.config.run_autowire;
-  if (launch.trusts && can_ask() && !is_jailed(env)) agree_to_trust(false, invocation);
-  return cli::launch(launch, {env, invocation.globals, invocation.localizer, invocation.config}).status;
+  const Invocation there{env, invocation.globals, invocation.localizer, invocation.config};
+  if (const auto status = run_confined(launch, {}, there)) return *status;
+  return cli::launch(launch, there).status;
 }
 
 }  // namespace orvane::cli

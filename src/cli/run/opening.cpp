@@ -6,6 +6,7 @@
 #include "base/error.h"
 #include "base/foreground_program.h"
 #include "base/pause.h"
+#include "base/text.h"
 #include "cli/hook/patience.h"
 #include "cli/run/project_choice.h"
 #include "cli/run/questions.h"
@@ -125,7 +126,7 @@ std::optional<managed_runs::Started> HeldRun::open(hooks::StartRun request, Laun
         cancel();
         throw std::runtime_error(invocation_.localizer.text("cli-run-project-not-confirmed"));
       }
-      project.remember(started.resolved_project->project_id);
+      project.remember(*started.resolved_project);
     }
     heartbeat_ = std::jthread([this, run = started.run_id](const std::stop_token& stop) { keep_alive(run, stop); });
     return started;
@@ -134,8 +135,11 @@ std::optional<managed_runs::Started> HeldRun::open(hooks::StartRun request, Laun
     if (!is_away || launch.requires_server || project.id())
       std::throw_with_nested(Context(invocation_.localizer.text(
           is_away && !launch.requires_server ? "cli-run-project-needs-server" : reason_for(error))));
-    invocation_.note("cli-run-without-server", {{"server", display_server_url(server_)},
-                                                {"agent", std::string(label_of(request.agent))}});
+    // A wrong name or certificate doesn't go by itself.
+    invocation_.note(server_unreachable(error) ? "cli-run-without-server" : "cli-run-server-out-of-reach",
+                     {{"server", display_server_url(server_)},
+                      {"agent", std::string(label_of(request.agent))},
+                      {"error", text::shortened_to_characters(error_chain(error).back(), 200)}});
     return std::nullopt;
   }
 }

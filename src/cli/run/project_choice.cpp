@@ -44,8 +44,12 @@ ProjectChoice::ProjectChoice(hooks::CheckoutRequest request, const TypedProject&
     : named_(named), server_(server), invocation_(invocation), request_(std::move(request)) {
   request_.project_id = named.id;
   if (named.id || named.project) return;
-  const json::Value known = json::parse_or_null(files::read_if_exists(note()).value_or(""));
-  request_.project_id = remembered_ = Uuid::parse(json::text_of(known, "project_id"));
+  try {
+    const auto known = files::read_if_exists(note());
+    if (known) remembered_ = record::from_json<Project>(json::parse(*known));
+  } catch (const std::exception&) {  // it can be chosen again
+  }
+  if (remembered_) request_.project_id = remembered_->project_id;
 }
 
 std::filesystem::path ProjectChoice::note() const {
@@ -66,14 +70,16 @@ bool ProjectChoice::needs_choice(const std::exception& error) const {
 
 void ProjectChoice::choose(bool may_ask) {
   const Localizer& localizer = invocation_.localizer;
-  hooks::NamedProject name{named_.workspace.value_or(""), named_.project.value_or("")};
+  hooks::NamedProject name;
   if (remembered_) {
     const hooks::ProjectAnswer own = own_project();
     if (!own.project_id) return forget();  // it begins now
     name = {own.workspace, own.project};
-  } else if (!named_.workspace) {
-    for (const auto& [key, value] : form_decode(request_.place))
+  } else {
+    for (const auto& [key, value] : form_decode(request_.place)) {
       if (key == "workspace") name.workspace = value;
+      if (key == "project") name.project = value;
+    }
     name.workspace = project_names::possible(name.workspace, project_names::default_workspace);
   }
   const auto found = in_context([&] { return localizer.text("cli-run-projects-listing"); }, [&] {
@@ -95,16 +101,18 @@ void ProjectChoice::choose(bool may_ask) {
 void ProjectChoice::forget() {
   std::error_code ignored;
   std::filesystem::remove(note(), ignored);
-  request_.project_id = remembered_ = std::nullopt;
+  request_.project_id.reset();
+  remembered_.reset();
 }
 
-void ProjectChoice::remember(const Uuid& id) {
-  if (id == remembered_ || named_.project) return;  // a name that somebody types is for this time
+void ProjectChoice::remember(const Project& project) {
+  if (project == remembered_ || named_.project) return;  // a name that somebody types is for this time
   try {
-    if (own_project().project_id == id.text()) return forget();
-    files::replace(note(), json::write({{"project_id", id.text()}}) + "\n");
+    if (own_project().project_id == project.project_id.text()) return forget();
+    files::replace(note(), json::write(record::to_json(project)) + "\n");
   } catch (const std::exception& error) {
-    invocation_.note("cli-run-project-not-remembered", {{"error", describe(error)}, {"project_id", id.text()}});
+    invocation_.note("cli-run-project-not-remembered",
+                     {{"error", describe(error)}, {"project_id", project.project_id.text()}});
   }
 }
 

@@ -28,6 +28,8 @@ class ProjectChoice {
 
   // The project that was chosen, now or earlier: no other will do.
   const std::optional<Uuid>& id() const { return request_.project_id; }
+  // With its names, if that was earlier.
+  const std::optional<managed_runs::Project>& remembered() const { return remembered_; }
 
   // Calls `ask` with the request. Where several projects fit a name, or the one that was chosen earlier is gone, the user
   // chooses, and it is called again. Throws where they can't, or don't want to.
@@ -42,9 +44,9 @@ class ProjectChoice {
     return ask(request_);
   }
 
-  // The server has taken it; another one where the chosen one has joined that. Choosing the project that is the checkout's
-  // own anyway takes an earlier choice back.
-  void remember(const Uuid& id);
+  // The server has opened a run there; in another one, where the chosen one has joined that. Choosing the project that is
+  // the checkout's own anyway takes an earlier choice back.
+  void remember(const managed_runs::Project& project);
 
  private:
   bool needs_choice(const std::exception& error) const;
@@ -57,7 +59,7 @@ class ProjectChoice {
   const ServerTarget& server_;
   const Invocation& invocation_;
   hooks::CheckoutRequest request_;
-  std::optional<Uuid> remembered_;  // from an earlier time
+  std::optional<managed_runs::Project> remembered_;
 };
 
 }  // namespace orvane::cli

@@ -1,7 +1,6 @@
 #include "cli/run/projects_here.h"
 
 #include <algorithm>
-#include <ranges>
 #include <system_error>
 #include <tuple>
 
@@ -13,9 +12,7 @@
 #include "base/toml_document.h"
 #include "base/uuid.h"
 #include "cli/agents/skills.h"
-#include "cli/checkout/event_project.h"
 #include "cli/run/earlier_work.h"
-#include "core/project_names.h"
 #include "core/routing.h"
 
 namespace orvane::cli {
@@ -70,22 +67,15 @@ std::vector<fs::path> scan(const fs::path& root) {
 
 void add_numbers(std::vector<LocalProject>& projects, ServerClient& server) {
   const auto known = server.get_json<admin::ProjectList>("/admin/projects").projects;
-  for (LocalProject& project : projects) {
-    const auto summary = std::ranges::find_if(known, [&](const projects::Summary& each) {
-      return each.workspace_name == project.workspace && each.project_name == project.project;
+  for (LocalProject& each : projects) {
+    const auto summary = std::ranges::find_if(known, [&](const projects::Summary& one) {
+      return one.workspace_name == each.project.workspace && one.project_name == each.project.project;
     });
     if (summary == known.end()) continue;
-    project.page_count = summary->page_count;
-    project.last_updated = summary->last_updated;
-    if (const auto time = parse_rfc3339(summary->last_updated.value_or(""))) project.last_used = *time;
+    each.page_count = summary->page_count;
+    each.last_updated = summary->last_updated;
+    if (const auto time = parse_rfc3339(summary->last_updated.value_or(""))) each.last_used = *time;
   }
-}
-
-void tell_of_stale(const std::vector<EarlierWork::Obstacle>& stale, const Invocation& invocation) {
-  constexpr std::size_t most_told = 3;
-  for (const auto& [project, reason] : stale | std::views::take(most_told))
-    invocation.note("cli-show-stale", {{"project", project}, {"reason", reason}});
-  if (stale.size() > most_told) invocation.note("cli-show-more-stale", {{"count", stale.size() - most_told}});
 }
 
 Micros last_change(const fs::path& directory) {
@@ -102,11 +92,11 @@ bool is_project_name(const std::string& name) {
 
 }  // namespace
 
-std::vector<LocalProject> projects_here(ServerClient& server, const std::optional<std::string>& workspace, bool scans,
-                                        const Invocation& invocation) {
+std::vector<LocalProject> projects_here(ServerClient& server, const std::optional<std::string>& workspace,
+                                        const std::optional<fs::path>& scanned, const Invocation& invocation) {
   std::vector<LocalProject> found;
-  const auto add = [&](LocalProject project) {
-    if (std::ranges::find(found, project.path, &LocalProject::path) == found.end()) found.push_back(std::move(project));
+  const auto has = [&](const fs::path& directory) {
+    return std::ranges::find(found, directory, &LocalProject::path) != found.end();
   };
   std::string silence;  // why the server says nothing; then the directories do
   const auto ask = [&](const auto& question) {
@@ -116,34 +106,45 @@ std::vector<LocalProject> projects_here(ServerClient& server, const std::optiona
     } catch (const std::exception& error) {
       if (!server_transport_failed(error) && !server_rejected(error)) throw;
       silence = describe(error);
+      silence.resize(std::min(silence.size(), silence.find('\n')));  // what to do about it is more than a list needs
     }
   };
   ask([&] {
     EarlierWork earlier(server, invocation, workspace);
     for (const workstreams::Placed& each : earlier.workstreams())
-      if (earlier.is_usable(each))
-        add({.workspace = each.workspace,
-             .project = each.project,
-             .path = each.cwd,
-             .is_known = true,
-             .last_used = parse_rfc3339(each.last_active_at).value_or(0)});
-    tell_of_stale(earlier.obstacles(), invocation);
+      if (!has(each.cwd) && earlier.is_usable(each))
+        found.push_back({.project = {{each.workspace, each.project}, each.project_id},
+                         .path = each.cwd,
+                         .is_known = true,
+                         .last_used = parse_rfc3339(each.last_active_at).value_or(0)});
+    earlier.tell_of_obstacles("cli-show-stale");
   });
-  for (const fs::path& directory : scans ? scan(fs::current_path()) : std::vector<fs::path>()) {
-    auto project = project_of_checkout(directory, invocation.env)
-                       .value_or(ProjectNames{std::string(project_names::default_workspace), directory.filename()});
+  const auto add = [&](const fs::path& directory, bool is_known) {
+    if (has(directory)) return;
+    std::optional<CheckoutProject> project;
     ask([&] {
-      const auto known = project_of(directory, server, invocation.env);
-      project = {known.workspace, known.project};
+      try {
+        project = project_of(directory, server, invocation);
+      } catch (const std::exception& error) {
+        if (!server_rejected(error)) throw;
+        project.emplace();  // nothing can be begun there
+      }
     });
-    if (!workspace || project.workspace == *workspace)
-      add({.workspace = project.workspace, .project = project.project, .path = directory, .last_used = last_change(directory)});
-  }
+    if (!project) project = {project_by_itself(directory, invocation.env)};
+    if (!project->project.empty() && (!workspace || project->workspace == *workspace))
+      found.push_back(
+          {.project = *project, .path = directory, .is_known = is_known, .last_used = last_change(directory)});
+  };
+  if (!silence.empty())
+    for (const fs::path& directory : KnownCheckouts(invocation.config.data_dir, server.target()).list())
+      add(directory, true);
+  if (scanned)
+    for (const fs::path& directory : scan(*scanned)) add(directory, false);
   ask([&] { add_numbers(found, server); });
   if (!silence.empty()) invocation.note("cli-show-without-listing", {{"error", silence}});
 
-  std::ranges::stable_sort(found, {}, [](const LocalProject& project) {
-    return std::tuple(-project.last_used, project.workspace, project.project, project.path);
+  std::ranges::stable_sort(found, {}, [](const LocalProject& each) {
+    return std::tuple(-each.last_used, label_of(each.project), each.path);
   });
   return found;
 }

@@ -9,27 +9,23 @@
 #include <vector>
 
 #include "base/time.h"
-#include "cli/line/invocation.h"
-#include "cli/server/client.h"
+#include "cli/run/earlier_work.h"
 
 namespace orvane::cli {
 
 struct LocalProject {
-  std::string workspace;
-  std::string project;
+  CheckoutProject project;
   std::filesystem::path path;
   bool is_known = false;  // an agent was started there by `orvane run`; others were found in the directory
   std::optional<std::uint64_t> page_count{};  // nothing where the server has no such project
   std::optional<std::string> last_updated{};
   Micros last_used = 0;
-
-  std::string label() const { return workspace + "/" + project; }
 };
 
-// The latest first. Where the server is away, only what the directories say themselves. `scans` looks at the current
-// directory and those right below it, too.
-std::vector<LocalProject> projects_here(ServerClient& server, const std::optional<std::string>& workspace, bool scans,
-                                        const Invocation& invocation);
+// The latest first. Where the server is away, only what the directories say themselves. `scanned` is looked at,
+// too, with the directories right below it.
+std::vector<LocalProject> projects_here(ServerClient& server, const std::optional<std::string>& workspace,
+                                        const std::optional<std::filesystem::path>& scanned, const Invocation& invocation);
 
 // The message that says why no project of this name can be made there; nothing where it can.
 std::string_view refusal_of_name(const std::filesystem::path& parent, const std::string& name);

@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <charconv>
 #include <chrono>
+#include <fmt/format.h>
 #include <iostream>
 
+#include "base/paint.h"
 #include "base/terminal.h"
 #include "base/text.h"
 
@@ -25,7 +27,11 @@ bool agree_to_trust(bool offers_jail, const Invocation& invocation) {
     return std::ranges::count(words, text::lower(answer)) > 0;
   };
   const auto refuse = [&] { throw std::runtime_error(invocation.localizer.text("cli-run-yolo-refused")); };
-  for (const std::string_view line : {"cli-run-yolo-warning", "cli-run-yolo-dangers"}) invocation.note(line);
+  const Paint painted(use_colour(is_terminal(stderr), invocation.env));
+  std::fputs(fmt::format("{}\n{}\n", painted(Paint::yellow, invocation.localizer.text("cli-run-yolo-warning")),
+                         painted(Paint::quiet, invocation.localizer.text("cli-run-yolo-dangers")))
+                 .c_str(),
+             stderr);
   // What is unclear is no agreement.
   const auto agreed = ask("cli-run-yolo-proceed", invocation);
   if (!agreed || !is_one_of(*agreed, {"", "y", "yes", "s", "sim"})) refuse();

@@ -113,13 +113,15 @@ bool has_moved(const std::string& from, const std::string& to) {
          std::filesystem::exists(to, unreadable);
 }
 
-// Of the repository around the checkout, as far as it is told or can be seen from here.
-std::optional<std::string> root_of_repository(const Checkout& checkout) {
-  if (checkout.root) return checkout.root;
+// Of the repository around the directory, as far as it can be seen from here.
+std::optional<std::string> root_of_repository(const std::string& directory) {
   std::error_code unreadable;
-  for (std::filesystem::path path = checkout.repo_path.value_or(""); path.has_relative_path(); path = path.parent_path())
+  for (std::filesystem::path path = directory; path.has_relative_path(); path = path.parent_path())
     if (std::filesystem::exists(path / ".git", unreadable)) return path.string();
   return std::nullopt;
+}
+std::optional<std::string> root_of_repository(const Checkout& checkout) {
+  return checkout.root ? checkout.root : root_of_repository(checkout.repo_path.value_or(""));
 }
 
 // Whether the directory lies in it, too. A repository may lie within another.
@@ -153,13 +155,27 @@ bool may_become_its_own(db::Connection& db, const Project& project, const Checko
   return checkout.repo_path && (is_same_checkout(checkout, *known) || has_moved(*known, *checkout.repo_path));
 }
 
-// The project that the repository had before it got its remote, also when somebody works in a folder of it.
+// The project that the repository had before it got its remote. Agents may have worked in a folder of it, and do so now:
+// the one of the whole comes first, then the one around us, then the latest.
 std::optional<Project> find_earlier(db::Connection& db, const Uuid& workspace,
                                     const Checkout& checkout, const Viewer& viewer) {
+  static const std::string sql =
+      fmt::format("{} WHERE p.workspace_id = ?1 AND p.identity = '' AND p.repo_path IS NOT NULL ORDER BY p.id DESC", select);
   const auto root = root_of_repository(checkout);
   if (!root) return std::nullopt;
-  auto earlier = find_where(db, workspace, "p.repo_path = ?2 AND p.identity = ''", *root);
-  return earlier && may_become_its_own(db, *earlier, checkout, viewer) ? std::move(earlier) : std::nullopt;
+  const auto rank = [&](const std::string& folder) {
+    if (folder == *root) return 3;
+    if (!is_within(folder, *root)) return 0;
+    if (is_within(checkout.repo_path.value_or(""), folder)) return 2;
+    return root_of_repository(folder) == root ? 1 : 0;  // there may be another repository within this one
+  };
+  std::vector<Project> found;
+  for (const db::Row& row : db.query(sql, workspace))
+    if (Project each = from_row(row); rank(*each.repo_path) > 0) found.push_back(std::move(each));
+  std::ranges::stable_sort(found, std::greater(), [&](const Project& each) { return rank(*each.repo_path); });
+  const auto earlier =
+      std::ranges::find_if(found, [&](const Project& each) { return may_become_its_own(db, each, checkout, viewer); });
+  return earlier == found.end() ? std::nullopt : std::optional(std::move(*earlier));
 }
 
 // The one that a checkout without a project would get, or that stands in its way.

@@ -147,6 +147,23 @@ TEST_F(ProjectLookupTest, ACloneGetsNothingOfItsNamesakes) {
             api.project);
 }
 
+TEST_F(ProjectLookupTest, WorkInAFolderOfARepositoryIsItsOwnWhenTheRemoteComes) {
+  const TestDirectory machine;
+  const std::string root = (machine.path() / "shop").string();
+  std::filesystem::create_directories(machine.path() / "shop/.git");
+  std::filesystem::create_directories(machine.path() / "shop/vendor/lib/.git");
+  const Scope source = add_project("acme", {.name = "src-2", .repo_path = root + "/src"});
+  const Scope docs = add_project("acme", {.name = "docs", .repo_path = root + "/docs"});
+  const Scope library = add_project("acme", {.name = "lib", .repo_path = root + "/vendor/lib"});
+  for (const Scope& each : {source, docs, library}) add_session(each);
+  const auto found_from = [&](const std::string& folder) {
+    const Checkout checkout{.identity = remote("host/acme/shop"), .name = "x", .repo_path = root + folder};
+    return projects::find(db, acme, checkout, {.is_unrestricted = true})->scope;
+  };
+  EXPECT_EQ(found_from("/src/deep"), source);
+  EXPECT_EQ(found_from(""), docs) << "the latest, but not that of another repository";
+}
+
 TEST_F(ProjectLookupTest, AShortNameGivesNobodyTheWorkOfOthers) {
   const Viewer anna{.user = add_user("anna")}, ben{.user = add_user("ben")};
   const Scope web = add_project("acme", {.name = "web", .creator = anna.user});

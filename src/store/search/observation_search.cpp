@@ -36,9 +36,12 @@ std::vector<Hit> in_project(db::Connection& db, const Scope& project, const Page
   const Stopwords stopwords = orvane::stopwords(config.search.fts.stopwords);
   const std::vector<SearchWord> words = fts::search_words(query.text, stopwords);
 
+  std::optional<Coverage> said;
+  const std::vector<TextMatch> matches =
+      find_rows(db, project, query.text, stopwords, reader, query.limit, query.limit, &said);
+  if (said && !said->is_answer()) return {};
   std::vector<Hit> hits;
-  for (const auto& [observation, score] :
-       find_rows(db, project, query.text, stopwords, reader, query.limit, query.limit)) {
+  for (const auto& [observation, score] : matches) {
     db::Rows rows = db.query(
         "SELECT id, kind, title, body, created_at FROM observations WHERE rowid = ?1", observation);
     rows.next();

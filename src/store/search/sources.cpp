@@ -312,11 +312,9 @@ double Search::share_in_words() const {
 
 bool Search::has_answer() const {
   constexpr double half = 0.5;
-  constexpr double with_meaning = 0.55;
+  constexpr double with_meaning = 0.53;  // tried as Coverage::least was
   if (nearness) return share_in_words() >= half || share_in_words() + *nearness >= with_meaning;
-  // The more pages there are, the more of any question one of them has by accident.
-  const double pages = coverage ? static_cast<double>(std::max<std::int64_t>(1, coverage->rows)) : 1;
-  return share_in_words() >= std::clamp(0.075 * (1 + std::log10(pages)), 0.2, 0.28);
+  return coverage ? coverage->is_answer() : !found.empty();
 }
 
 std::string Search::eligible() const {

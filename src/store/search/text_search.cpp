@@ -57,6 +57,8 @@ constexpr std::size_t most_joined = 3;
 // Where two words without a blank meet, the last character of one and the first of the other are none. So what no
 // row has there is hardly missed.
 constexpr double missed_between_words = 0.35;
+// Nor is a word that only holds the question together, however few rows are in its language.
+constexpr double function_word = 0.2;
 // Nobody expects a page with all the words of a log. These are some six rare ones.
 constexpr double most_asked = 45;
 // Words of a page, counted as often as its columns have them. In a longer text any word may stand by accident.
@@ -134,11 +136,11 @@ class Finder {
   // What somebody wrote as an expression is there as a whole.
   Coverage coverage(std::int64_t row) const {
     const double asked = std::min(asked_ + asked_cjk_, most_asked);
-    if (asked == 0) return {1, all_rows_};
+    if (asked == 0) return {1, least_share()};
     const double covered = presence(table_.name, table_.weights, words_, row) +
                            presence(table_.cjk_name, table_.cjk_weights, beside_cjk_, row) +
                            presence(table_.cjk_name, table_.cjk_weights, cjk_words_, row);
-    return {std::min(1.0, covered / asked), all_rows_};
+    return {std::min(1.0, covered / asked), least_share()};
   }
 
  private:
@@ -218,6 +220,14 @@ class Finder {
     return count * rows_up_to(last_row_) / rows_up_to(rows.row().get<std::int64_t>(1));
   }
 
+  // The more rows there are, the more of any question one of them has by accident. Tried on 1,300 questions with their
+  // answers, of which none is lost, and on 400 that nothing answers, among 14 to 500 pages in four languages.
+  double least_share() const {
+    const double rows = static_cast<double>(std::max<std::int64_t>(1, all_rows_));
+    const double least = std::clamp(0.075 * (1 + std::log10(rows)), 0.2, 0.28);
+    return table_.matches_beginnings ? least : 0.9 * least;  // fewer words are found where each has to be the same
+  }
+
   double presence(std::string_view table, std::string_view columns, const std::vector<CountedWord>& words,
                   std::int64_t row) const {
     if (words.empty()) return 0;
@@ -248,9 +258,10 @@ class Finder {
     words.resize(std::min(words.size(), most_words));
     // What was said in sessions is long, and asked after the pages.
     const std::size_t joined_words = table_.matches_beginnings ? most_joined : 1;
+    const Stopwords function = function_words(fts::words(query_.text, {}));
     std::vector<double> shares;
     for (std::size_t i = 0; i < words.size(); ++i) {
-      shares.push_back(count_asked(words[i], words.size() == 1));
+      shares.push_back(count_asked(words[i], function.contains(words[i]) ? function_word : 1, words.size() == 1));
       asked_ += shares.back();
       // "hot fix" is written "hotfix", and "order state machine" OrderStateMachine. Who wrote them as one has none of
       // them alone.
@@ -267,13 +278,13 @@ class Finder {
   }
 
   // Returns its share in the question.
-  double count_asked(const std::string& word, bool is_alone) {
+  double count_asked(const std::string& word, double importance, bool is_alone) {
     const bool is_beginning = table_.matches_beginnings && SearchWord(word).is_beginning;
     CountedWord* const found = count_word(is_beginning ? fts::term(SearchWord(word)) : quoted(word));
     // Sentences without blanks between their words are for the other table.
     if (has_cjk(word)) return 0;
     const std::int64_t rows_beside_cjk = count_beside_cjk(word);
-    const double share = share_of(std::max(found ? found->rows : 0, rows_beside_cjk));
+    const double share = importance * share_of(std::max(found ? found->rows : 0, rows_beside_cjk));
     if (rows_beside_cjk > 0) beside_cjk_.back().share = share;
     if (found) {
       found->share += share;

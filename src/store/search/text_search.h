@@ -60,7 +60,9 @@ struct Coverage {
   // From 0 to 1: each word counts the more the fewer rows have it, and most where none has. Half of it counts for
   // another one that begins alike, and little for one that is said once in a long text.
   double share;
-  std::int64_t rows;  // among which it was looked for
+  double least;  // that tells an answer from words that some row has by accident
+
+  bool is_answer() const { return share >= least; }
 };
 
 // The best first. `coverage` becomes that of the first few which have most.

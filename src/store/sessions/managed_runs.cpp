@@ -11,28 +11,9 @@
 namespace orvane::managed_runs {
 namespace {
 
-struct Chosen {
-  Uuid id;
-  std::string name;
-};
-
-std::optional<Chosen> find_workstream(db::Connection& db, const workstreams::Checkout& at,
-                                      const std::optional<std::string>& name) {
-  static const std::string sql = fmt::format(
-      "SELECT w.id, w.name FROM workstreams w WHERE w.workspace_id = ?1 AND w.project_id = ?2 AND w.repo_fingerprint = ?3"
-      " AND w.worktree_fingerprint = ?4 AND {} AND (?7 IS NULL OR w.name = ?7)"
-      " ORDER BY w.selected_at DESC, w.id DESC LIMIT 1",
-      workstreams::visible_workstream("w", 5));
-  const OwnerVisibility who = at.visibility();
-  db::Rows rows = db.query(sql, at.project.workspace, at.project.project, at.repository, at.tree, who.sees_all,
-                           who.owner, name);
-  if (!rows.next()) return std::nullopt;
-  return Chosen{rows.row().get<Uuid>(0), rows.row().get<std::string>(1)};
-}
-
-Chosen make_workstream(db::Connection& db, const Start& start, const std::string& name, Micros now) {
+workstreams::Named make_workstream(db::Connection& db, const Start& start, const std::string& name, Micros now) {
   const workstreams::Checkout& at = start.checkout;
-  const Chosen made{Uuid::generate(), name};
+  const workstreams::Named made{Uuid::generate(), name};
   db.run("INSERT INTO workstreams (id, workspace_id, project_id, repo_fingerprint, worktree_fingerprint, owner_user,"
          " name, cwd, created_at, selected_at, updated_at) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?9, ?9)",
          made.id, at.project.workspace, at.project.project, at.repository, at.tree, at.owner, name, start.directory,
@@ -46,16 +27,16 @@ std::string valid_name(const std::string& name) {
   return std::string(text::trim(name));
 }
 
-Chosen choose_workstream(db::Connection& db, const Start& start, Micros now) {
+workstreams::Named choose_workstream(db::Connection& db, const Start& start, Micros now) {
   if (start.new_workstream) {
     const std::string name = valid_name(*start.new_workstream);
-    if (find_workstream(db, start.checkout, name))
+    if (workstreams::find(db, start.checkout, name))
       throw StoreError(StoreError::Kind::duplicate,
                        fmt::format("workstream '{}' already exists; select it with --workstream", name));
     return make_workstream(db, start, name, now);
   }
   const auto name = start.workstream ? std::optional(valid_name(*start.workstream)) : std::nullopt;
-  if (const auto found = find_workstream(db, start.checkout, name)) return *found;
+  if (const auto found = workstreams::find(db, start.checkout, name)) return *found;
   if (name) throw StoreError(StoreError::Kind::not_found, fmt::format("managed workstream '{}'", *name));
   return make_workstream(db, start, "default", now);
 }
@@ -148,7 +129,7 @@ const record::Table& Started::table() {
 }
 
 Started start(db::Connection& db, const Start& start, Micros now) {
-  const Chosen workstream = choose_workstream(db, start, now);
+  const workstreams::Named workstream = choose_workstream(db, start, now);
   make_room(db, workstream.id, start.checkout.owner, start.takes_over, now);
   Started started{.run_id = Uuid::generate(),
                   .workstream_id = workstream.id,
@@ -191,9 +172,10 @@ Started start(db::Connection& db, const Start& start, Micros now) {
 std::optional<Run> find(db::Connection& db, const Uuid& run, const OwnerVisibility& who) {
   static const std::string sql = fmt::format(
       "SELECT r.workstream_id, w.name, w.workspace_id, w.project_id, w.owner_user, r.agent_kind, r.native_session_id,"
-      " r.native_session_linked_at IS NOT NULL, r.context_delivered, r.state, r.sync_through, r.previous_agent_kind, r.scope_by_id"
+      " r.native_session_linked_at IS NOT NULL, r.context_delivered, r.state, r.sync_through, r.previous_agent_kind,"
+      " r.scope_by_id, NOT {}"
       " FROM managed_runs r JOIN workstreams w ON w.id = r.workstream_id WHERE r.id = ?1 AND {} AND {}",
-      workstreams::visible_workstream("w", 2), visible_to_owner("r.owner_user", 2));
+      is_attached("r"), workstreams::visible_workstream("w", 2), visible_to_owner("r.owner_user", 2));
   db::Rows rows = db.query(sql, run, who.sees_all, who.owner);
   if (!rows.next()) return std::nullopt;
   const db::Row& row = rows.row();
@@ -210,7 +192,8 @@ std::optional<Run> find(db::Connection& db, const Uuid& run, const OwnerVisibili
              .state = row.get<std::string>(9),
              .through = row.get<std::int64_t>(10),
              .previous_agent = previous ? std::optional(parse_agent_kind(*previous)) : std::nullopt,
-             .keeps_project = row.get<bool>(12)};
+             .keeps_project = row.get<bool>(12),
+             .has_launcher = row.get<bool>(13)};
 }
 
 bool renew(db::Connection& db, const Uuid& run, Micros now) {

@@ -56,6 +56,7 @@ struct Project {
   std::string workspace;
   std::string project;
 
+  bool operator==(const Project&) const = default;
   static const record::Table& table();
 };
 
@@ -93,6 +94,7 @@ struct Run {
   std::int64_t through;  // the last event at its start
   std::optional<AgentKind> previous_agent;  // which worked last, where that is another one
   bool keeps_project;                       // see Start
+  bool has_launcher;                        // else see attached_runs.h
 
   bool is_active() const { return state == "active"; }
 };

@@ -15,15 +15,14 @@ namespace {
 constexpr std::uint64_t most_listed = 100;
 constexpr std::uint64_t most_everywhere = 1000;  // all that anybody has
 
-// Of a checkout, with the parameters 1 to 6.
-const std::string of_checkout = "w.workspace_id = ?1 AND w.project_id = ?2 AND w.repo_fingerprint = ?3"
-                                " AND w.worktree_fingerprint = ?4 AND " + visible_workstream("w", 5);
+// Of a checkout, with the parameters 1 to 5.
+const std::string of_checkout = "w.workspace_id = ?1 AND w.project_id = ?2 AND w.worktree_fingerprint = ?3 AND " +
+                                visible_workstream("w", 4);
 
 template <class... Values>
 db::Rows query(db::Connection& db, const std::string& sql, const Checkout& at, const Values&... values) {
   const OwnerVisibility who = at.visibility();
-  return db.query(sql, at.project.workspace, at.project.project, at.repository, at.tree, who.sees_all, who.owner,
-                  values...);
+  return db.query(sql, at.project.workspace, at.project.project, at.tree, who.sees_all, who.owner, values...);
 }
 
 constexpr std::string_view event_columns =
@@ -112,6 +111,16 @@ bool is_name(std::string_view name) {
          name.find_first_of("/\\") == name.npos;
 }
 
+std::optional<Named> find(db::Connection& db, const Checkout& checkout, const std::optional<std::string>& name) {
+  static const std::string sql =
+      fmt::format("SELECT w.id, w.name FROM workstreams w WHERE {} AND (?6 IS NULL OR w.name = ?6)"
+                  " ORDER BY w.selected_at DESC, w.id DESC LIMIT 1",
+                  of_checkout);
+  db::Rows rows = query(db, sql, checkout, name);
+  if (!rows.next()) return std::nullopt;
+  return Named{rows.row().get<Uuid>(0), rows.row().get<std::string>(1)};
+}
+
 // --- Lists ---------------------------------------------------------------------------------------
 
 const record::Table& Summary::table() {
@@ -126,7 +135,7 @@ const record::Table& Placed::table() {
       record::required<&Placed::cwd>("cwd"),
       record::required<&Placed::worktree_fingerprint>("worktree_fingerprint"),
       record::required<&Placed::project_id>("project_id"),
-      record::required<&Placed::launcher>("launcher"),
+      record::optional<&Placed::last_agent>("last_agent").left_out(),
   }));
   return table;
 }
@@ -135,7 +144,7 @@ std::vector<Summary> recent(db::Connection& db, const Checkout& checkout, std::u
   static const std::string sql = fmt::format(
       "SELECT w.id, w.name, w.created_at, w.updated_at,"
       " w.id = (SELECT w.id FROM workstreams w WHERE {0} ORDER BY w.selected_at DESC, w.id DESC LIMIT 1) AS is_current"
-      " FROM workstreams w WHERE {0} ORDER BY is_current DESC, w.updated_at DESC, w.id DESC LIMIT ?7 OFFSET ?8",
+      " FROM workstreams w WHERE {0} ORDER BY is_current DESC, w.updated_at DESC, w.id DESC LIMIT ?6 OFFSET ?7",
       of_checkout);
   std::vector<Summary> found;
   for (const db::Row& row : query(db, sql, checkout, page(limit), static_cast<std::int64_t>(offset & INT64_MAX)))
@@ -158,11 +167,11 @@ std::vector<AgentKind> agents_of(db::Connection& db, const Uuid& workstream) {
 std::vector<Placed> everywhere(db::Connection& db, const OwnerVisibility& who, std::uint64_t limit) {
   static const std::string sql = fmt::format(
       "SELECT w.id, w.name, w.created_at, w.updated_at, s.name, p.name, w.cwd, w.worktree_fingerprint, w.project_id,"
-      " COALESCE(r.lease_owner, ''), NOT EXISTS (SELECT 1 FROM workstreams later WHERE later.project_id = w.project_id"
-      "  AND later.repo_fingerprint = w.repo_fingerprint AND later.worktree_fingerprint = w.worktree_fingerprint"
-      "  AND later.owner_user IS w.owner_user AND later.selected_at > w.selected_at)"
+      " NOT EXISTS (SELECT 1 FROM workstreams later WHERE later.project_id = w.project_id"
+      "  AND later.worktree_fingerprint = w.worktree_fingerprint"
+      "  AND later.owner_user IS w.owner_user AND later.selected_at > w.selected_at), r.agent_kind"
       " FROM workstreams w JOIN workspaces s ON s.id = w.workspace_id JOIN projects p ON p.id = w.project_id"
-      " LEFT JOIN (SELECT workstream_id, lease_owner, MAX(started_at) FROM managed_runs GROUP BY workstream_id) r"
+      " LEFT JOIN (SELECT workstream_id, agent_kind, MAX(started_at) FROM managed_runs GROUP BY workstream_id) r"
       "  ON r.workstream_id = w.id"
       " WHERE {} ORDER BY w.selected_at DESC, w.id DESC LIMIT ?3",
       visible_workstream("w", 1));
@@ -179,8 +188,8 @@ std::vector<Placed> everywhere(db::Connection& db, const OwnerVisibility& who, s
     each.cwd = row.get<std::string>(6);
     each.worktree_fingerprint = row.get<std::string>(7);
     each.project_id = row.get<Uuid>(8);
-    each.launcher = row.get<std::string>(9);
-    each.current = row.get<bool>(10);
+    each.current = row.get<bool>(9);
+    if (const auto agent = row.get<std::optional<std::string>>(10)) each.last_agent = parse_agent_kind(*agent);
     found.push_back(std::move(each));
   }
   for (Placed& each : found) each.linked_harnesses = agents_of(db, each.workstream_id);
@@ -204,7 +213,7 @@ Renamed rename(db::Connection& db, const Checkout& checkout, const std::variant<
   const auto* id = std::get_if<Uuid>(&workstream);
   const auto* known = std::get_if<std::string>(&workstream);
   static const std::string sql =
-      fmt::format("SELECT w.id, w.name FROM workstreams w WHERE {} AND (w.id = ?7 OR w.name = ?8)", of_checkout);
+      fmt::format("SELECT w.id, w.name FROM workstreams w WHERE {} AND (w.id = ?6 OR w.name = ?7)", of_checkout);
   std::optional<Renamed> renamed;
   {
     db::Rows rows = query(db, sql, checkout, id ? std::optional(*id) : std::nullopt,

@@ -27,7 +27,7 @@ std::string visible_workstream(std::string_view workstream, int first_parameter)
 struct Checkout {
   Scope project;
   std::string repository;  // digests that name it, and the one of its working trees
-  std::string tree;
+  std::string tree;        // alone tells the checkout: an agent may make the repository only now
   std::optional<std::string> owner{};  // ActorContext::identity_key
 
   // Whoever may see the work of all still goes on with their own.
@@ -36,6 +36,13 @@ struct Checkout {
 
 // At most 128 characters, in one line and without slashes.
 bool is_name(std::string_view name);
+
+struct Named {
+  Uuid id;
+  std::string name;
+};
+// The one of the name; without one the current one.
+std::optional<Named> find(db::Connection& db, const Checkout& checkout, const std::optional<std::string>& name);
 
 // --- Lists ---------------------------------------------------------------------------------------
 
@@ -62,7 +69,7 @@ struct Placed : Summary {
   std::string cwd;
   std::string worktree_fingerprint;
   Uuid project_id;
-  std::string launcher;  // the last one, see managed_runs::Start
+  std::optional<AgentKind> last_agent;  // that was started there, whatever came of it
 
   static const record::Table& table();
 };

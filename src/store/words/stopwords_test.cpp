@@ -13,5 +13,12 @@ TEST(StopwordsTest, ConfiguredWordsReplaceTheBuiltInOnes) {
   EXPECT_THAT(stopwords(configured), testing::UnorderedElementsAre("the", "à"));
 }
 
+TEST(StopwordsTest, KnowsFunctionWordsInTheLanguageOfAQuestion) {
+  using testing::UnorderedElementsAre;
+  EXPECT_THAT(function_words({"qual", "é", "o", "preço", "para", "escolas"}), UnorderedElementsAre("qual", "é", "o", "para"));
+  EXPECT_THAT(function_words({"wofür", "steht", "die", "variable"}), UnorderedElementsAre("wofür", "die"));
+  EXPECT_THAT(function_words({"why", "does", "the", "process", "die"}), testing::IsEmpty());
+}
+
 }  // namespace
 }  // namespace orvane

@@ -1,0 +1,127 @@
+"""`orvane run --jail`: the agent works in a sandbox, and reaches what its user allows."""
+
+import json
+import os
+import pathlib
+import re
+import shutil
+import subprocess
+import sys
+import unittest
+
+import harness
+import test_run
+
+FIRST = "--github --aws --kube --ssh --worktree --docker --gpu --map --rw-map --no-save-config"
+
+
+class JailTest(harness.TestCase):
+    talk = test_run.RunTest.talk
+
+    def setUp(self):
+        super().setUp()
+        self.home = pathlib.Path(self.directory)
+        self.shop = self.home / "work" / "shop"
+        self.shop.mkdir(parents=True)
+        for name in ".aws", ".ssh/keys", "notes", "bin":
+            (self.home / name).mkdir(parents=True)
+        programs = {"claude": test_run.AGENT.format(python=sys.executable, program=harness.PROGRAM, time=test_run.TIME),
+                    "bwrap": "#!/bin/sh\n",
+                    "boxkeep": f"#!{sys.executable}\n" + pathlib.Path(__file__).with_name("boxkeep.py").read_text()}
+        for name, text in programs.items():
+            (self.home / "bin" / name).write_text(text)
+            (self.home / "bin" / name).chmod(0o755)
+        (self.home / "bin/knows").write_text(FIRST)
+        # As `orvane init` leaves it.
+        token = self.home / "data/auth-tokens/default"
+        token.parent.mkdir(parents=True)
+        token.write_text("of-the-server")
+        self.server = self.start_server()
+
+    def environment(self, **variables):
+        environment = harness.environment(self.directory, ORVANE_DATA_DIR=self.server.data_dir, ORVANE_SERVER_URL=self.server.url,
+                                          ORVANE_RUN_AUTOWIRE="false", **variables)
+        environment["PATH"] = os.path.join(self.directory, "bin") + ":" + environment["PATH"]
+        return environment
+
+    def orvane(self, *words, status=0, **variables):
+        run = subprocess.run([harness.PROGRAM, *words], stdin=subprocess.DEVNULL, capture_output=True, text=True, timeout=60,
+                             cwd=self.shop, env=self.environment(**variables))
+        self.assertEqual(run.returncode, status, run.stdout + run.stderr)
+        return run
+
+    def called(self):
+        """How boxkeep was: our own folder there has a long name."""
+        words = json.loads((self.home / "bin/called").read_text())
+        return re.sub(r"\S+/data/jails/[0-9a-f]{64}", "DATA", " ".join(words)).replace(harness.PROGRAM, "orvane")
+
+    def test_an_agent_works_in_there_as_outside(self):
+        run = self.orvane("run", "--jail=gpu,no-ssh", "--jail-map", "../../notes", "--env", "PASS=hunter2", "claude", "-p", "Hello.", "!env",
+                          status=3, OPENAI_API_KEY="of-codex", ANTHROPIC_API_KEY="of-claude")
+        self.assertIn("re-running inside boxkeep (capabilities: gpu; forced off: --no-ssh; everything else in the checklist off; folders: ",
+                      run.stderr)
+        self.assertEqual(
+            self.called(),
+            "--network --agent-state --no-save-config --env ORVANE_SERVER_URL --env ORVANE_DATA_DIR --env ANTHROPIC_API_KEY"
+            " --env ORVANE_JAILED --env ORVANE_AUTH_TOKEN --env PASS --gpu --no-ssh --no-aws --no-docker"
+            f" --map {self.home}/notes --rw-map DATA -- orvane run --language en --no-autowire"
+            " claude -- -p Hello. !env")
+        inside = dict(line.split("=", 1) for line in run.stdout.splitlines() if re.match(r"[A-Z_]+=", line))
+        self.assertEqual((inside["PASS"], inside["ANTHROPIC_API_KEY"]), ("hunter2", "of-claude"))
+        self.assertNotIn("OPENAI_API_KEY", inside)
+        # It can use the memory, and not manage the server, which stands outside.
+        key = {"authorization": "Bearer " + inside["ORVANE_AUTH_TOKEN"]}
+        self.assertEqual([self.server.request("GET", path, headers=key)[0] for path in ("/workstream/recent", "/admin/status")], [200, 403])
+        self.assertIn("Hello.", self.orvane("run", "--fresh", "claude", "-p", "Next.", status=3).stdout)
+
+    def test_nothing_is_lost_in_there(self):
+        self.orvane("run", "--jail", "claude", "-p", "Hello.", f"!kill -9 {self.server.process.pid}", status=3)
+        self.server.process.wait(10)
+        self.server = self.start_server(port=self.server.port)
+        self.assertIn('"saved": 1', self.orvane("recover", "--json").stdout)
+        self.assertIn("Hello.", self.orvane("run", "--fresh", "claude", "-p", "Next.", status=3).stdout)
+
+    def test_nothing_starts_otherwise_than_wanted(self):
+        for words, reason in (
+                (["--jail=docker,x"], "unknown toggle `x`"), (["--jail=audio"], "needs boxkeep 2.4.1"),
+                (["--jail=no-network"], "run boxkeep directly"), (["--jail-map", "/usr"], "need a jailed run"),
+                (["--jail", "--jail-map", "~"], "it would expose ~/.ssh"), (["--jail", "--jail-rw-map", "~/.ssh/keys"], "it would expose ~/.ssh"),
+                (["--jail", "--jail-map", self.server.data_dir], "it would expose ~/data"), (["--jail", "--jail-map", "."], "already mounted"),
+                (["--jail", "--jail-map", "~/none"], "does not exist")):
+            self.assertIn(reason, self.orvane("run", *words, "claude", status=1).stderr)
+        (self.home / "bin/bwrap").unlink()
+        if not shutil.which("bwrap"):
+            self.assertIn("refusing to run unjailed", self.orvane("run", "claude", "--jail", status=1).stderr)
+        self.assertFalse((self.home / "bin/called").exists())
+
+    def test_choices_are_remembered_in_each_working_tree(self):
+        git = ["git", "-c", "user.name=a", "-c", "user.email=a@b"]
+        for words in (["init"], ["commit", "--allow-empty", "-m", "x"], ["worktree", "add", "../second"]):
+            subprocess.run(git + words, cwd=self.shop, check=True, capture_output=True)
+        yolo, offer, end = ["run", "--yolo", "claude"], [(b"Proceed?", b"\n"), (b"inside it?", b"\n")], (b"Select [q]:", b"q\n")
+        shown = self.talk(self.shop, yolo, *offer, (b"[x] 1) AWS credentials", b"1 4\n"), (b"[x] 4) GPU", b"1,9\n"),
+                          (b"`9` is not a row number", b"\n"), end)
+        self.assertIn("orvane run --yolo --jail=gpu claude\r\n", shown)
+        self.assertIn("--no-aws --no-ssh --no-docker --gpu", self.called())
+        shown = self.talk(self.shop, yolo, *offer, (b"[x] 4) GPU", b"reset\n"), (b"[x] 1) AWS", b"none\n"), (b"[ ] 1) AWS", b"\n"), end)
+        self.assertIn("your choices from 20", shown)
+        self.assertIn("--jail=none claude", shown)
+        shown = self.talk(self.home / "work/second", yolo, *offer, (b"[x] 3) Linked worktree metadata", b"\n"), end)
+        self.assertIn("--jail=aws,worktree claude", shown)
+        self.talk(self.shop, yolo, (b"Proceed?", b"\n"), (b"inside it?", b"\x04"), (b"not confirmed", b""), status=1)
+        self.talk(self.shop, [*yolo, "--no-jail"], (b"Proceed?", b"\n"), (b"Select [q]:", b"q\n"))
+
+    def test_boxkeep_may_ask_for_itself(self):
+        (self.home / "bin/knows").write_text(FIRST + " --harness --forward-port")
+        shown = self.talk(self.shop, ["run", "--yolo", "claude"], (b"Proceed?", b"\n"), (b"inside it?", b"\n"),
+                          (b"boxkeep reviews the rest next", b"f\n"), (b"Extra folders for the jail", b"\x1b[D\x1b[A \x17\r"),
+                          (b"notes (rw)\r\n", b"\n"), (b"Select [q]:", b"q\n"))
+        self.assertIn(f"run --yolo --jail --jail-rw-map {self.home}/notes claude", shown)
+        port = self.server.port
+        self.assertRegex(self.called(), f"^--harness claude --forward-port {port} --agent-state --no-save-config .*--rw-map {self.home}/notes")
+        (self.home / "bin/blockers").write_text('[{"code": "directory_drift", "message": "~/notes has moved"}]')
+        self.assertRegex(self.orvane("run", "--jail", "claude", status=1).stderr, "~/notes has moved. Review it with: .*/boxkeep configure claude")
+
+
+if __name__ == "__main__":
+    unittest.main()
