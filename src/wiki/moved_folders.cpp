@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/log.h"
+#include "core/project_names.h"
 #include "store/care/project_changes.h"
 #include "store/projects/file_moves.h"
 #include "store/projects/successor.h"
