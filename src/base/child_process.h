@@ -105,6 +105,7 @@ pid_t parent_process();
 // The program in a terminal that has started this one, past the shells between them: the same text as long as it
 // runs, and another's never. Empty where there is none.
 std::string program_in_terminal();
+bool is_running(const std::string& program);
 // Whether that program writes to its terminal, and not into a file or to another program.
 bool writes_to_terminal(const std::string& program);
 

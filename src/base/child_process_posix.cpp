@@ -333,6 +333,11 @@ std::string program_in_terminal() {
   return "";
 }
 
+bool is_running(const std::string& program) {
+  const auto status = ProcessStatus::of(program.substr(0, program.find(' ')));
+  return status && status->field(3) != "Z" && program.ends_with(" " + status->field(22));
+}
+
 bool writes_to_terminal(const std::string& program) {
   std::error_code gone;
   const std::string output =

@@ -88,4 +88,9 @@ std::vector<std::string> joined_sessions(const std::filesystem::path& file) {
   return sessions;
 }
 
+bool is_at_work(const std::filesystem::path& file) {
+  return std::ranges::any_of(read_lines(file),
+                             [](const Line& line) { return !line.program.empty() && is_running(line.program); });
+}
+
 }  // namespace orvane::cli

@@ -35,4 +35,7 @@ void expect_sessions(const std::filesystem::path& file, AgentKind agent);
 // In the order in which the agent came to them.
 std::vector<std::string> joined_sessions(const std::filesystem::path& file);
 
+// Whether the agent is still there, on its terminal: it may outlive its launcher.
+bool is_at_work(const std::filesystem::path& file);
+
 }  // namespace orvane::cli

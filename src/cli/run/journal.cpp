@@ -59,6 +59,7 @@ std::vector<RunFolder> RunFolder::left_behind(const fs::path& data_dir) {
       auto lock = FileLock::try_lock(folder / "lock");
       if (!lock || !fs::exists(folder / "run.json")) continue;
       RunFolder run(folder, std::move(*lock));
+      if (is_at_work(run.sessions())) continue;  // more will be said
       std::error_code ignored;
       fs::remove_all(run.context(), ignored);
       run.entry_ = record::from_json<RunEntry>(json::parse(*text));

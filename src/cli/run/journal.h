@@ -37,7 +37,7 @@ struct RunEntry {
 class RunFolder {
  public:
   static RunFolder create(const std::filesystem::path& data_dir, const RunEntry& entry);
-  // Those that no process holds any more, the oldest first. After a month nobody waits for them, and the agent has its
+  // Those that neither a launcher nor its agent holds any more, the oldest first. After a month nobody waits for them, and the agent has its
   // own record still.
   static std::vector<RunFolder> left_behind(const std::filesystem::path& data_dir);
 
