@@ -67,9 +67,9 @@ class MovesTest(harness.TestCase):
         machines = (self.server, self.start_server(data="other"))
 
         def exchange(machine, *options):
-            self.server = machine
-            self.run_command("commit")
             git = ("git", "-C", os.path.join(machine.data_dir, "wiki"), "-c", "user.name=ana", "-c", "user.email=ana@example.org")
+            # Whatever the server has moved is in a commit soon.
+            self.wait_until(lambda: not subprocess.run([*git, "status", "--porcelain"], capture_output=True).stdout)
             pulled = subprocess.run([*git, "pull", "--no-rebase", "--no-edit", *options, hub, "main"], capture_output=True, text=True)
             self.assertTrue(pulled.returncode == 0 or "couldn't find remote ref" in pulled.stderr, pulled)
             self.wait_until(lambda: subprocess.run([*git, "push", hub, "HEAD:main"], capture_output=True).returncode == 0)
@@ -83,10 +83,11 @@ class MovesTest(harness.TestCase):
 
         for number, self.server in enumerate(machines):
             self.write("shop", f"{number}.md", f"text {number}")
-        for machine in (*machines, *machines, machines[0]):
+        exchange(machines[0], "--allow-unrelated-histories")
+        for machine in (machines[1], *machines, machines[0]):
             exchange(machine, "--allow-unrelated-histories")
             is_known(machine, "0.md")
-        is_known(machines[0], "1.md")
+            is_known(machine, "1.md")
         # The one moves the project, and the other writes a page there before it knows.
         self.run_command("project", "move", "--from-workspace", "work", "--project", "shop", "--to-workspace", "client",
                          "--confirm", "--force")

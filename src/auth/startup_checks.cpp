@@ -109,7 +109,8 @@ void check_somebody_is_root(db::Connection& db, const AuthSettings& auth) {
   if (auth.recovery_token || auth.bearer_token || users::count_usable_roots(db) > 0) return;
   throw std::runtime_error(
       "human authentication is enabled but no recoverable root user exists; set "
-      "[auth].recovery_token to rebuild root via POST /auth/recovery");
+      "[auth].recovery_token to rebuild root via POST /auth/recovery, or run `orvane auth enable`: "
+      "with a token of its own, the server has a root");
 }
 
 void check_auth_secrets_present(db::Connection& db, const AuthSettings& auth) {

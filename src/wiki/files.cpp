@@ -34,9 +34,10 @@ std::string beside(std::string_view path, std::string_view prefix, std::string_v
   throw WikiError(WikiError::Kind::confinement, path.string(), reason);
 }
 
-[[noreturn]] void refuse_link(const std::filesystem::path& path) {
-  refuse(path, "symbolic links and reparse points are not allowed in the wiki project tree");
-}
+constexpr std::string_view no_links =
+    "symbolic links and reparse points are not allowed in the wiki project tree";
+
+[[noreturn]] void refuse_link(const std::filesystem::path& path) { refuse(path, no_links); }
 
 [[noreturn]] void refuse_size(std::string_view path) {
   throw WikiError(WikiError::Kind::io,
@@ -93,6 +94,11 @@ bool looks_like_log_page(std::string_view beginning) {
 
 Files::Files(std::filesystem::path root) : root_(std::move(root)) {
   files::create_private_directories(root_.parent_path());
+  if (std::filesystem::is_symlink(root_)) {
+    const std::string data = root_.parent_path().native();
+    refuse(root_, fmt::format("{}. To keep it on another disk, put all of {} there, and make a link to that in its place",
+                              no_links, data));
+  }
   make(".git");  // creates the root, or says what stands in its place
 }
 

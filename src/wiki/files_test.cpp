@@ -80,7 +80,7 @@ TEST_F(WikiFilesTest, NoLinkLeadsAway) {
             "wiki path component is not a directory: p/page.md");
 
   std::filesystem::create_directory_symlink(root, directory.path() / "linked");
-  EXPECT_THAT(failure([&] { Files(directory.path() / "linked"); }), HasSubstr(links_refused));
+  EXPECT_THAT(failure([&] { Files(directory.path() / "linked"); }), HasSubstr(fmt::format("put all of {} there", directory.path().native())));
 }
 
 TEST_F(WikiFilesTest, NothingIsWrittenWhileItsDiskIsAway) {

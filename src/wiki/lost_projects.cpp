@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/log.h"
+#include "core/okf.h"
 #include "store/care/project_changes.h"
 #include "store/projects/file_moves.h"
 #include "store/projects/lookup.h"
@@ -10,8 +11,10 @@
 #include "store/projects/tombstones.h"
 #include "store/projects/workspaces.h"
 #include "wiki/git.h"
+#include "wiki/frontmatter.h"
 #include "wiki/manifests.h"
 #include "wiki/moved_folders.h"
+#include "wiki/page_files.h"
 
 namespace orvane::wiki {
 namespace {
@@ -55,6 +58,28 @@ std::optional<projects::Project> find_namesake(db::Connection& db, projects::Pro
   return std::nullopt;
 }
 
+// Where both have another text at one path, the one that was written last stays there, and the other gets to "recovered/".
+// Machines that find this out at the same time must do the same: else a synchroniser would mix what each has made of it.
+void settle_pages(db::Connection& db, const Files& files, const Scope& lost, const Scope& namesake) {
+  const auto order = [](const ParsedPage& page, std::string_view text) {
+    const json::Value* generated = json::find(page.frontmatter, "generated");
+    return std::pair(std::string(generated ? json::text_of(*generated, "at") : ""), text);
+  };
+  for (const auto& [page, fingerprint] : find_pages(files, folder_of(lost))) {
+    const WikiFile other{namesake, page.path};
+    const auto theirs = files.read_page(file_of(page)), ours = files.read_page(file_of(other));
+    if (!theirs || !ours || theirs == ours) continue;
+    const ParsedPage one = parse_page(*theirs), two = parse_page(*ours);
+    const bool ours_stays = order(two, *ours) > order(one, *theirs);
+    const bool is_same = one.body == two.body &&
+                         okf::without_generation(one.frontmatter) == okf::without_generation(two.frontmatter);
+    if (is_same)
+      file_moves::add(db, {file_moves::Manner::drop, file_of(ours_stays ? page : other)});
+    else if (!ours_stays)
+      file_moves::add(db, {file_moves::Manner::place, file_of(other), file_of({namesake, "recovered/" + page.path})});
+  }
+}
+
 // In a transaction, with the moves of files that follow from it.
 void take_in(db::Connection& db, const Files& files, projects::Project lost, AccessMode mode) {
   const projects::Project said = lost;
@@ -77,6 +102,7 @@ void take_in(db::Connection& db, const Files& files, projects::Project lost, Acc
       workspaces::restore(db, {workspace, lost.workspace_name});
   }
   if (const auto namesake = find_namesake(db, lost)) {
+    settle_pages(db, files, said.scope, namesake->scope);
     place(said.scope, namesake->scope);
     if (namesake->scope.project < lost.scope.project) return;
     project_changes::take_id(db, *namesake, lost.scope.project);

@@ -45,15 +45,15 @@ TEST_F(LostProjectsTest, TheirPagesComeBackAsThoseOfTheirAuthors) {
 }
 
 TEST_F(LostProjectsTest, ANamesakeGetsThePages) {
-  write("notes/a.md", "old");
+  write("notes/a.md", "first");
   write("notes/b.md", "only here");
   lose(project);
   const Scope namesake = add_project("scratch");
-  wiki.write({.scope = namesake, .path = "notes/a.md", .body = "new"}, {});
+  wiki.write({.scope = namesake, .path = "notes/a.md", .body = "second"}, {});
 
-  EXPECT_EQ(found(project, "notes/a.md")->body, "new");
+  EXPECT_EQ(found(project, "notes/a.md")->body, "second");
   EXPECT_EQ(found(project, "notes/b.md")->body, "only here");
-  EXPECT_EQ(found(project, "recovered/notes/a.md")->body, "old");
+  EXPECT_EQ(found(project, "recovered/notes/a.md")->body, "first");
   EXPECT_FALSE(std::filesystem::exists(wiki.files().root() / page_file(namesake.workspace, namesake.project)));
 }
 
@@ -88,8 +88,8 @@ struct SharedWikiTest : testing::TestWithParam<bool> {
 
 TEST_P(SharedWikiTest, BothAgreeOnTheProjectsAndKeepAllPages) {
   TestWiki older, newer;
-  older.write("same.md", "older");
   newer.write("same.md", "newer");
+  older.write("same.md", "older");  // and later: this one stays at its place
   newer.wiki.write({.scope = newer.add_project("tools"), .path = "only.md", .body = "there"}, {});
   TestWiki &first = GetParam() ? older : newer, &second = GetParam() ? newer : older;
 
@@ -100,6 +100,8 @@ TEST_P(SharedWikiTest, BothAgreeOnTheProjectsAndKeepAllPages) {
   EXPECT_TRUE(texts.contains(file_of({older.project, "same.md"})));
   EXPECT_TRUE(texts.contains(file_of({older.project, "recovered/same.md"})));
   EXPECT_EQ(pages_of(second), texts);
+  // Had the second not waited for the first, it would have done the same.
+  EXPECT_EQ(texts.at(file_of({older.project, "same.md"})), "older");
   // Both go on with what they had in mind, and the files stay where they are.
   newer.wiki.write({.scope = newer.project, .path = "late.md", .body = "late"}, {});
   EXPECT_EQ(pages_of(newer).at(file_of({older.project, "late.md"})), "late");

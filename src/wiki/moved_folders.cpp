@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/log.h"
+#include "core/project_names.h"
 #include "store/care/project_changes.h"
 #include "store/projects/file_moves.h"
 #include "store/projects/successor.h"
@@ -24,7 +25,9 @@ bool follow_names(Wiki& wiki, const projects::Project& project, const projects::
       wiki.store().read([&](db::Connection& db) { return projects::former_names(db, project.scope.project); });
   const bool is_renamed = said.name != project.name &&
                           std::ranges::count(former, said.name, &projects::FormerName::name) == 0;
+  // Agents that name no workspace report to the usual one: under another name it would get no more of their work.
   const bool is_workspace_renamed = said.workspace_name != project.workspace_name &&
+                                    project.workspace_name != project_names::default_workspace &&
                                     std::ranges::count(former, said.workspace_name, &projects::FormerName::workspace) == 0;
   if (!is_renamed && !is_workspace_renamed) return false;
   wiki.store().write("follow_names", [&](db::Connection& db) {

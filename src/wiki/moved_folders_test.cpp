@@ -34,11 +34,11 @@ TEST_F(MovedFoldersTest, AProjectFollowsWhatAnotherMachineDidWithIt) {
   write("a.md", "text");
   projects::Project there = present();
   there.name = "tools";
-  there.workspace_name = "home";
+  there.workspace_name = "home";  // as somebody writes who replaces a word in all files
   Manifests(wiki.files()).write(there);
   EXPECT_EQ(take_in_lost_projects(wiki), 1);
   EXPECT_EQ(present().name, "tools");
-  EXPECT_EQ(present().workspace_name, "home");
+  EXPECT_EQ(present().workspace_name, "default");
 
   // To a workspace that is not known here, and back.
   const Scope home = project;
@@ -50,9 +50,13 @@ TEST_F(MovedFoldersTest, AProjectFollowsWhatAnotherMachineDidWithIt) {
   EXPECT_EQ(present().name, "gear");
   EXPECT_EQ(present().scope, there.scope);
   EXPECT_EQ(present().workspace_name, "client");
+  there.workspace_name = "customer";
+  Manifests(wiki.files()).write(there);
+  EXPECT_EQ(take_in_lost_projects(wiki), 1);
+  EXPECT_EQ(present().workspace_name, "customer");
   EXPECT_EQ(body(there.scope, "a.md"), "text");
   there.scope = home;
-  there.workspace_name = "home";
+  there.workspace_name = "default";
   arrive(present().scope, there);
   EXPECT_EQ(take_in_lost_projects(wiki), 1);
   EXPECT_EQ(present().scope, home);

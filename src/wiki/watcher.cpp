@@ -125,7 +125,7 @@ void Watcher::follow(const std::string& path, const std::string& moved_from,
     // Somebody's git client has brought a project along: its pages are read in the next pass.
     if (path.ends_with(manifest_name) &&
         take_in_lost_projects(wiki_) > 0)
-      next_pass_ = Clock::now();
+      expect_projects();
     const bool is_directory = files.kind(path) == files::Kind::directory;
     // What is in a new directory is reported file by file.
     if (!is_directory || !moved_from.empty()) wiki_.history().edits().add(path);
@@ -154,18 +154,34 @@ void Watcher::take_in(const WikiFile& page, const std::optional<WikiFile>& moved
     // A git client may bring pages before the rest of their project, and an editor may still save
     // to where one was.
     if (take_in_lost_project(wiki_, page.scope))
-      next_pass_ = Clock::now();
+      expect_projects();
     else
       wiki_.files().note_fault(file_of(page), describe(error));
+  }
+}
+
+void Watcher::expect_projects() {
+  has_new_projects_ = true;
+  next_pass_ = Clock::now();
+}
+
+// Files may have moved when projects came. Who shares the wiki by git can pull no more before a commit says so.
+void Watcher::keep_moves(const std::stop_token& stop) {
+  if (!has_new_projects_ || !git::is_free(wiki_.files().root())) return;
+  try {
+    wiki_.history().commit("projects from another machine", stop);
+    has_new_projects_ = false;
+  } catch (const std::exception&) {  // the status tells it, and the next pass tries again
   }
 }
 
 void Watcher::reconcile(const std::stop_token& stop) {
   try {
     watch_.repair();
-    take_in_lost_projects(wiki_);
+    if (take_in_lost_projects(wiki_) > 0) expect_projects();
     departures_ = Departures(wiki_.store());
     reconciliation_.run(now_micros(), stop);
+    keep_moves(stop);
     if (failures_ > 0) {
       log_watcher.info("reconciliation recovered after consecutive failures",
                        {{"prior_failures", failures_}});

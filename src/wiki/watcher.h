@@ -44,6 +44,8 @@ class Watcher {
   void follow(const std::string& path, const std::string& moved_from, const std::stop_token& stop);
   void take_in(const WikiFile& page, const std::optional<WikiFile>& moved_from);
   void reconcile(const std::stop_token& stop);
+  void expect_projects();
+  void keep_moves(const std::stop_token& stop);
 
   Wiki& wiki_;
   Reconciliation reconciliation_;
@@ -54,6 +56,7 @@ class Watcher {
   Departures departures_;                   // since the last pass
   Deletions deletions_;
   Clock::time_point next_pass_ = Clock::now();
+  bool has_new_projects_ = false;  // since the last pass
   int failures_ = 0;  // of passes, in a row
 
   std::promise<void> ended_;

@@ -51,7 +51,7 @@ const Placed& latest_usable(EarlierWork& earlier, const Localizer& localizer) {
 
 int run_continue(const Options& options, Invocation& invocation) {
   refuse_blank(options.workspace, "--workspace");
-  ServerClient server(agents_server(invocation), invocation.localizer);
+  ServerClient server = impatient_client(invocation);
   std::string project;
   Launch launch;
   try {

@@ -108,7 +108,7 @@ int run(const ShowArgs& args, Invocation& invocation) {
   refuse_blank(args.workspace, "--workspace");
   if (!args.json && !can_pick()) throw std::runtime_error(localizer.text("cli-show-needs-terminal"));
 
-  ServerClient server(agents_server(invocation), localizer, std::chrono::seconds(5));
+  ServerClient server = impatient_client(invocation);
   const std::vector<const Harness*> agents = installed_harnesses(invocation.env);
   if (!args.json && agents.empty()) {
     std::string names;

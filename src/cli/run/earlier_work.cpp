@@ -4,6 +4,7 @@
 #include <system_error>
 
 #include "base/error.h"
+#include "cli/hook/patience.h"
 #include "cli/run/project_choice.h"
 #include "cli/run/workstream.h"
 #include "core/project_names.h"
@@ -13,6 +14,7 @@ namespace orvane::cli {
 namespace {
 
 namespace fs = std::filesystem;
+using namespace std::chrono_literals;
 using workstreams::Placed;
 
 bool is_directory(const std::string& path) {
@@ -21,6 +23,11 @@ bool is_directory(const std::string& path) {
 }
 
 }  // namespace
+
+ServerClient impatient_client(const Invocation& invocation) {
+  const ServerTarget target = agents_server(invocation, {}, 2s);
+  return {target, invocation.localizer, Patience(invocation.config.data_dir, target.url()).of(5s)};
+}
 
 CheckoutProject project_of(const fs::path& directory, ServerClient& server, const Invocation& invocation) {
   const hooks::CheckoutRequest request = checkout_request(directory, invocation.env);

@@ -15,6 +15,9 @@
 
 namespace orvane::cli {
 
+// For what can be done without the server, too: one that has lately let somebody wait in vain gets little time.
+ServerClient impatient_client(const Invocation& invocation);
+
 // To which project an agent's work would belong that started there.
 struct CheckoutProject : ProjectNames {
   std::optional<Uuid> id{};  // nothing where it would begin now

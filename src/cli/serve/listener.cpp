@@ -24,10 +24,11 @@ std::unique_ptr<http::Server> bind_listener(const Config& config, const ProcessE
         try {
           return std::make_unique<http::Server>(options);
         } catch (const std::system_error& error) {
-          if (error.code() == std::errc::address_in_use)
-            if (const auto url = Url::parse(local_url_for_bind(config.bind).value_or("")))
-              refuse_strangers_server(*url);
-          throw;
+          if (error.code() != std::errc::address_in_use) throw;
+          if (const auto url = Url::parse(local_url_for_bind(config.bind).value_or(""))) refuse_strangers_server(*url);
+          throw std::runtime_error(
+              fmt::format("{}: end the program that has this port, or choose another one with `bind` in {}",
+                          error.code().message(), config.file.native()));
         }
       });
 }

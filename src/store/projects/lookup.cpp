@@ -262,23 +262,6 @@ std::optional<Project> find(db::Connection& db, const Uuid& workspace, std::stri
   throw AmbiguousName(name, describe(found, name));
 }
 
-std::optional<Project> find_by_aliases(db::Connection& db, const Uuid& workspace,
-                                       std::string_view name, const Aliases& aliases,
-                                       const RepositoryIdentity& identity) {
-  if (identity.source != IdentitySource::git_remote || aliases.empty())
-    throw AmbiguousName(name, "");
-  std::optional<Project> found = find_exactly(db, workspace, name);
-  if (!found) {
-    for (const std::string& alias : aliases) {
-      auto other = find_exactly(db, workspace, alias);
-      if (found && other && other->scope != found->scope) throw AmbiguousName(name, "");
-      if (other) found = std::move(other);
-    }
-  }
-  if (found && found->identity != identity) throw AmbiguousName(name, "");
-  return found;
-}
-
 Uuid get_or_create(db::Connection& db, const Uuid& workspace, const NewProject& project,
                    AccessMode mode) {
   if (const auto exact = find_exactly(db, workspace, project.name)) return exact->scope.project;

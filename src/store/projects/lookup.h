@@ -30,12 +30,6 @@ std::vector<Project> called(db::Connection& db, const Uuid& workspace, std::stri
 std::optional<Project> find_exactly(db::Connection& db, const Uuid& workspace,
                                     std::string_view name);
 
-// By a name and the earlier names that a checkout declares. These say nothing by themselves: the
-// project must be that of the checkout's remote.
-std::optional<Project> find_by_aliases(db::Connection& db, const Uuid& workspace,
-                                       std::string_view name, const Aliases& aliases,
-                                       const RepositoryIdentity& identity);
-
 Uuid get_or_create(db::Connection& db, const Uuid& workspace, const NewProject& project,
                    AccessMode mode);
 

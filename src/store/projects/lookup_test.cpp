@@ -67,21 +67,6 @@ TEST_F(ProjectLookupTest, AnAmbiguousNameIsExplained) {
   EXPECT_EQ(projects::get_or_create(db, acme, {.name = "tool"}, AccessMode::open), tool.project);
 }
 
-TEST_F(ProjectLookupTest, AliasesCountOnlyForTheRepositoryItself) {
-  const RepositoryIdentity identity = remote("host/acme/api");
-  const Scope api = add_project("acme", {.name = "old", .identity = identity});
-  add_project("acme", {.name = "other"});
-  const auto by_aliases = [&](std::string_view name, const Aliases& aliases) {
-    return projects::find_by_aliases(db, acme, name, aliases, identity);
-  };
-  EXPECT_EQ(by_aliases("new", {"older", "old", "old"})->scope, api);
-  EXPECT_EQ(by_aliases("old", {"other"})->scope, api);
-  EXPECT_FALSE(by_aliases("new", {"older"}));
-  EXPECT_THROW(by_aliases("new", {"other"}), projects::AmbiguousName);
-  EXPECT_THROW(by_aliases("new", {"old", "other"}), projects::AmbiguousName);
-  EXPECT_THROW(by_aliases("other", {"old"}), projects::AmbiguousName);
-}
-
 TEST_F(ProjectLookupTest, EveryCheckoutOfARepositoryLeadsToOneProject) {
   const Checkout api{.identity = remote("host/acme/api"), .name = "api", .repo_path = "/srv/api"};
   const auto first = recognize(api);
