@@ -58,6 +58,7 @@ Arguments options_for_next_time(const Launch& launch, const JailWish& wish, cons
   if (!launch.connects && config.run_autowire) words.emplace_back("--no-autowire");
   append(words, "--workspace", launch.workspace);
   append(words, "--project", launch.project);
+  if (launch.project_id) append(words, {"--project-id", launch.project_id->text()});
   append(words, "--profile", wish.environment.profile);
   append(words, "--env-file", wish.environment.file);
   return words;
