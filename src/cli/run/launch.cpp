@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <future>
 
 #include "base/end_signals.h"
 #include "base/error.h"
@@ -70,11 +71,13 @@ class Run {
       giving_back.reset();
       entry_.exit_code = run_in_foreground(command(), environment(folder));
     } catch (...) {
+      if (history_.valid()) history_.wait();
       folder.remove();
       held_.cancel();
       throw;
     }
     held_.tell_of_troubles();
+    finish_history();
     accept_news();
     save(folder);
     return {harness_, *entry_.exit_code, started_ ? entry_.workstream : std::nullopt};
@@ -140,20 +143,32 @@ class Run {
     folder.write(entry_);
   }
 
-  // Of the agent before. It goes on without that, too.
+  // Of the agent before. It goes on without that, too. The file is there before the agent has got to its first answer.
   void write_history(const RunFolder& folder) {
     const auto& previous = started_->previous_native_session;
     if (!previous) return;
     try {
-      const std::string history = history_of(*previous, entry_.server, launch_.directory, invocation_);
-      if (history.empty()) return;
       const std::filesystem::path file = folder.context() / "history.md";
-      files::append(file, history);
+      history_ = std::async(std::launch::async, [this, file, session = find_previous(*previous, entry_.server, launch_.directory,
+                                                                                     invocation_)] {
+        files::replace(file, history_of(session, launch_.directory, invocation_));
+      });
       context_.push_back("ORVANE_PREVIOUS_SESSION_HISTORY=" + file.native());
     } catch (const std::exception& error) {
-      invocation_.note("cli-run-without-history",
-                       {{"agent", std::string(record::name(previous->agent))}, {"error", describe(error)}});
+      tell_of_missing_history(error);
     }
+  }
+  void finish_history() {
+    try {
+      if (history_.valid()) history_.get();
+    } catch (const std::exception& error) {
+      tell_of_missing_history(error);
+    }
+  }
+  void tell_of_missing_history(const std::exception& error) const {
+    invocation_.note("cli-run-without-history",
+                     {{"agent", std::string(record::name(started_->previous_native_session->agent))},
+                      {"error", describe(error)}});
   }
 
   // Crush hears nothing from its hooks.
@@ -255,6 +270,7 @@ class Run {
   std::string_view session_option_;  // that it needs for that
   std::vector<std::string> context_;  // variables that name what we have written for the agent
   bool is_told_ = false;  // there, what others did
+  std::future<void> history_;  // while it is written
 };
 
 }  // namespace
