@@ -324,6 +324,7 @@ TEST_F(HistoryTest, WhatCannotBeReadHoldsUpNoOther) {
   history->commit_reported("move");
   EXPECT_THAT(history->health().report("w/p").left_out, IsEmpty());
   files.move_into("w/moved", "w/p");
+  history->commit("and back");
   for (const char* path : {"link.md", ".#a.md", "clone", ".obsidian", ".git\u200c"})
     std::filesystem::remove_all(root / "w/p" / path);
   std::filesystem::remove_all(root / "w" / name);
