@@ -49,7 +49,8 @@ class Jail {
   std::filesystem::path data_directory() const { return invocation_.config.data_dir / "jails" / inmate_.checkout; }
 
  private:
-  std::string key_for_server() const;
+  std::string own_key() const;
+  std::string key_for(ServerTarget server) const;
   void prepare_data_directory() const;
   std::vector<std::string> variables(const std::string& next_run) const;
   std::vector<std::string> names_to_pass(const std::vector<std::string>& variables) const;
