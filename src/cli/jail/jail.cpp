@@ -158,7 +158,7 @@ void Jail::prepare_data_directory() const {
 }
 
 Words Jail::variables(const std::string& next_run) const {
-  Words variables = {std::string(sandbox_mark) + "=1"};
+  Words variables = {fmt::format("{}={}", sandbox_mark, inmate_.launcher)};
   if (inmate_.server.unserved.empty()) variables.push_back("ORVANE_SERVER_URL=" + inmate_.server.url());
   if (!key_.empty()) variables.push_back("ORVANE_AUTH_TOKEN=" + key_);
   if (!next_run.empty()) variables.push_back(fmt::format("{}={}", next_run_variable, next_run));

@@ -23,6 +23,7 @@ struct Inmate {
   std::filesystem::path directory;
   std::string checkout;  // the fingerprint of its working tree
   ServerTarget server;   // as the agent knows it
+  std::string launcher;  // this process, as others know it
   std::vector<ExtraFolder> folders{};  // that its user has named
 
   std::vector<std::string> words{};      // what this program is given in there
