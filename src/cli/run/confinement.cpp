@@ -71,6 +71,7 @@ jail::Inmate inmate_of(const Launch& launch, const JailWish& wish, const Invocat
   jail::Inmate inmate{.directory = launch.directory,
                       .checkout = checkout.worktree_fingerprint,
                       .server = server,
+                      .launcher = lease_owner(invocation.env),
                       .folders = wish.folders,
                       .words = words_inside(launch, wish, project.id(), invocation),
                       .variables = wish.variables,
