@@ -525,6 +525,7 @@ echo '{{"hook_event_name": "agentSpawn", "session_id": "k1", "cwd": "{self.shop}
         self.assertIn("Of Anna.", told)
         self.assertNotIn("Of Ben.", told)
         [workstream] = json.loads(self.orvane("workstreams", "--json", **keys["anna"]).stdout)
+        self.assertEqual(self.orvane("show", "--json", **keys["anna"]).stderr, "")
         search = ("workstream-search", "--json", "--workstream-id", workstream["workstream_id"])
         self.assertIn("Of Anna.", self.orvane(*search, **keys["anna"]).stdout)
         self.assertEqual(json.loads(self.orvane(*search, **keys["ben"]).stdout), [])

@@ -23,6 +23,7 @@ std::span<const Entry> entries() {
       {"conversations", told_before},
       {"backfill-state", told_before},
       {"antigravity-usage", told_before},
+      {"jails", told_before},  // a small data directory for each checkout: see cli/jail/jail.h
       {unfinished_backup, unfinished},
       {unfinished_restore, unfinished},
       {"auth.json", keys},
@@ -33,6 +34,7 @@ std::span<const Entry> entries() {
       {"servers.toml", settings},
       {"capture-mode", settings},
       {"chosen-projects", settings},
+      {"jail-choices.json", settings},
       {first_launches, settings},
       {"session-stores", settings},
       {"models", can_be_fetched},

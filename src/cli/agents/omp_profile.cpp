@@ -45,6 +45,17 @@ fs::path omp_agent_directory(const fs::path& home, const ProcessEnv& env) {
   return env.path("PI_CODING_AGENT_DIR").value_or(directory / "agent");
 }
 
+fs::path omp_data_directory(const fs::path& home, const ProcessEnv& env) {
+  const auto profile = profile_of(env);
+  const auto shared = env.path("XDG_DATA_HOME");
+  if (shared && (profile || !env.path("PI_CODING_AGENT_DIR"))) {
+    const fs::path directory = profile ? *shared / "omp/profiles" / *profile : *shared / "omp";
+    std::error_code unknown;
+    if (fs::is_directory(directory, unknown)) return directory;
+  }
+  return omp_agent_directory(home, env);
+}
+
 ProcessEnv with_omp_profile(const ProcessEnv& env, const std::string& profile) {
   return {{"OMP_PROFILE", profile},
           {"HOME", env.home().value_or("").native()},

@@ -134,7 +134,8 @@ const std::vector<Agent>& rows() {
                       .file = {"extensions/orvane-pi.ts", ".pi/agent", "PI_CODING_AGENT_DIR"},
                       .tells_answers = true},
        .mcp = McpServers{.position = 8, .format = printed},
-       .signs = Signs{.folder = {"sessions", ".pi/agent", "PI_CODING_AGENT_DIR"}}},
+       .signs = Signs{.folder = {"sessions", ".pi/agent", "PI_CODING_AGENT_DIR"},
+                      .sessions_variable = "PI_CODING_AGENT_SESSION_DIR"}},
       {.name = "omp",
        .aliases = {"oh-my-pi"},
        .product = "Oh My Pi",
@@ -144,7 +145,9 @@ const std::vector<Agent>& rows() {
                          .file = {.file = "mcp.json", .root = Root::omp},
                          .http = R"({"type": "http", "url": "{url}", "enabled": true, "headers": "{headers}"})",
                          .bridge = R"({"type": "stdio", "command": "{program}", "args": "{bridge}", "enabled": true})"},
-       .signs = Signs{"omp", {.file = "sessions", .root = Root::omp}}},
+       .signs = Signs{.program = "omp",
+                      .folder = {.file = "sessions", .root = Root::omp_data},
+                      .sessions_variable = "PI_CODING_AGENT_SESSION_DIR"}},
       {.name = "openclaw",
        .product = "OpenClaw",
        .kind = openclaw,
@@ -500,9 +503,10 @@ std::vector<record::Name> names_with(std::optional<int> (*position_of)(const Age
 }
 
 fs::path root_of(Root root, const ProcessEnv& env) {
-  if (root == Root::home || root == Root::omp) {
+  if (root == Root::home || root == Root::omp || root == Root::omp_data) {
     const auto home = env.home();
     if (!home) throw ConfigError("the user's home directory is unknown; set HOME to it");
+    if (root == Root::omp_data) return omp_data_directory(*home, env);
     return root == Root::home ? *home : omp_agent_directory(*home, env);
   }
   const auto directory = working_directory(env);

@@ -26,6 +26,7 @@ struct Place {
     here,      // the working directory
     checkout,  // the repository around it, or itself
     omp,       // the folder of a profile of Oh My Pi
+    omp_data,  // the same for what is no setting
     data,      // orvane's own data directory
   };
 
@@ -125,6 +126,7 @@ struct Signs {
   Place folder{};              // that the agent makes by itself
   bool has_sessions = true;    // in that folder
   std::optional<Place> other_folder{};  // where it keeps things elsewhere
+  std::string_view sessions_variable{};  // names another folder for them alone
 };
 
 // --- Agents --------------------------------------------------------------------------------------

@@ -36,7 +36,7 @@ json::Value document(const ServerTarget& server, const std::vector<LocalProject>
                        {"project", each.project.project},
                        {"path", display_path(each.path)},
                        {"source", each.is_known ? "registry" : "scan"},
-                       {"tracked", each.page_count.has_value()},
+                       {"tracked", each.project.id.has_value()},
                        {"page_count", each.page_count ? json::Value(*each.page_count) : json::Value()},
                        {"last_updated", each.last_updated ? json::Value(*each.last_updated) : json::Value()}});
   for (const Harness* agent : agents) names.emplace_back(agent->name);
@@ -45,7 +45,8 @@ json::Value document(const ServerTarget& server, const std::vector<LocalProject>
 
 std::string detail_of(const LocalProject& project, const Localizer& localizer) {
   const std::string path = display_path(project.path);
-  if (!project.page_count) return localizer.text("cli-picker-local-only", {{"directory", path}});
+  if (!project.project.id) return localizer.text("cli-picker-local-only", {{"directory", path}});
+  if (!project.page_count) return path;
   const std::string activity =
       project.last_updated ? localizer.relative_time(*project.last_updated) : localizer.text("cli-picker-no-pages");
   return fmt::format("{} | {} {} | {}", activity, *project.page_count,

@@ -58,6 +58,7 @@ Arguments options_for_next_time(const Launch& launch, const JailWish& wish, cons
   if (!launch.connects && config.run_autowire) words.emplace_back("--no-autowire");
   append(words, "--workspace", launch.workspace);
   append(words, "--project", launch.project);
+  if (launch.project_id) append(words, {"--project-id", launch.project_id->text()});
   append(words, "--profile", wish.environment.profile);
   append(words, "--env-file", wish.environment.file);
   return words;
@@ -70,6 +71,7 @@ jail::Inmate inmate_of(const Launch& launch, const JailWish& wish, const Invocat
   jail::Inmate inmate{.directory = launch.directory,
                       .checkout = checkout.worktree_fingerprint,
                       .server = server,
+                      .launcher = lease_owner(invocation.env),
                       .folders = wish.folders,
                       .words = words_inside(launch, wish, project.id(), invocation),
                       .variables = wish.variables,

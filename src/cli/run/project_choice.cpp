@@ -7,6 +7,7 @@
 #include "base/terminal.h"
 #include "cli/hook/cursor_file.h"
 #include "cli/run/questions.h"
+#include "cli/settings/sandbox.h"
 #include "core/project_names.h"
 #include "hooks/project_route.h"
 
@@ -107,6 +108,7 @@ void ProjectChoice::forget() {
 
 void ProjectChoice::remember(const Project& project) {
   if (project == remembered_ || named_.project) return;  // a name that somebody types is for this time
+  if (named_.id && is_in_sandbox(invocation_.env)) return;  // it was chosen outside, and may be taken back there
   try {
     if (own_project().project_id == project.project_id.text()) return forget();
     files::replace(note(), json::write(record::to_json(project)) + "\n");

@@ -65,13 +65,19 @@ std::vector<fs::path> scan(const fs::path& root) {
   return found;
 }
 
+// Only who runs the server may ask for them.
 void add_numbers(std::vector<LocalProject>& projects, ServerClient& server) {
-  const auto known = server.get_json<admin::ProjectList>("/admin/projects").projects;
+  admin::ProjectList known;
+  try {
+    known = server.get_json<admin::ProjectList>("/admin/projects");
+  } catch (const std::exception& error) {
+    if (!server_rejected(error)) throw;
+  }
   for (LocalProject& each : projects) {
-    const auto summary = std::ranges::find_if(known, [&](const projects::Summary& one) {
-      return one.workspace_name == each.project.workspace && one.project_name == each.project.project;
+    const auto summary = std::ranges::find_if(known.projects, [&](const projects::Summary& one) {
+      return each.project.id && one.project_id == each.project.id->text();
     });
-    if (summary == known.end()) continue;
+    if (summary == known.projects.end()) continue;
     each.page_count = summary->page_count;
     each.last_updated = summary->last_updated;
     if (const auto time = parse_rfc3339(summary->last_updated.value_or(""))) each.last_used = *time;

@@ -17,7 +17,7 @@ struct LocalProject {
   CheckoutProject project;
   std::filesystem::path path;
   bool is_known = false;  // an agent was started there by `orvane run`; others were found in the directory
-  std::optional<std::uint64_t> page_count{};  // nothing where the server has no such project
+  std::optional<std::uint64_t> page_count{};  // nothing where the server has no such project, or doesn't tell us
   std::optional<std::string> last_updated{};
   Micros last_used = 0;
 };

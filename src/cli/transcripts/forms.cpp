@@ -29,7 +29,8 @@ std::span<const Form> forms() {
       {.agent = kiro_cli, .prefix = "", .suffix = ".json", .id = Id::file, .records = "{}.jsonl", .reader = read_kiro},
       {.agent = kiro_cli, .folders = 1, .root = "..", .prefix = "session.json", .suffix = "", .id = Id::folder,
        .records = "messages.jsonl", .reader = read_kiro_3},
-      {.agent = omp, .folders = 1, .prefix = "", .suffix = ".jsonl", .id = Id::behind_underscore,
+      // The year. Subagents have files with names in a folder beside it.
+      {.agent = omp, .folders = 1, .prefix = "20", .suffix = ".jsonl", .id = Id::behind_underscore,
        .copies_records = true, .reader = read_pi},
       {.agent = pi, .folders = 1, .prefix = "", .suffix = ".jsonl", .id = Id::behind_underscore,
        .copies_records = true, .reader = read_pi},

@@ -33,21 +33,23 @@ struct SessionFile {
   fs::file_time_type changed;
 };
 
-void list(const fs::path& folder, int folders, const Form& form, Clock::time_point end,
-          std::vector<SessionFile>& files) {
+// `id`: only what has it somewhere in its path. Looking at each of thousands of files would be felt.
+void list(const fs::path& folder, int folders, const Form& form, Clock::time_point end, std::vector<SessionFile>& files,
+          std::string_view id = {}) {
   std::error_code failure;
   for (fs::directory_iterator entry(folder, failure), last; !failure && entry != last;
        entry.increment(failure)) {
     if (Clock::now() > end) return;
     std::error_code gone;
-    if (folders > 0) {
-      if (entry->is_directory(gone) && !entry->is_symlink(gone))
-        list(entry->path(), folders - 1, form, end, files);
+    if (entry->is_directory(gone)) {
+      if (folders > 0 && !entry->is_symlink(gone)) list(entry->path(), folders - 1, form, end, files, id);
       continue;
     }
+    // Where its user has chosen the folder, an agent may put all of them right there.
     const std::string name = entry->path().filename().native();
     if (!name.starts_with(form.prefix) || !name.ends_with(form.suffix)) continue;
     if (name.find('.') != name.rfind('.')) continue;  // ID.checkpoints.jsonl stands beside ID.jsonl
+    if (entry->path().native().find(id) == std::string::npos) continue;
     const fs::file_time_type changed = entry->last_write_time(gone);
     if (!gone) files.push_back({entry->path(), changed});
   }
@@ -128,7 +130,9 @@ class Search {
 
 std::optional<LocalSession> find_file(const Form& form, std::string_view id, const fs::path& store) {
   std::vector<SessionFile> sessions;
-  list((store / form.root).lexically_normal(), form.folders, form, Clock::time_point::max(), sessions);
+  const bool is_in_path = form.id != Form::Id::member;
+  list((store / form.root).lexically_normal(), form.folders, form, Clock::time_point::max(), sessions,
+       is_in_path ? id : std::string_view());
   std::ranges::sort(sessions, std::greater(), &SessionFile::changed);
   for (const SessionFile& session : sessions) {
     const auto head = form.id == Form::Id::member ? head_of(session.path, form) : Head();
@@ -202,7 +206,9 @@ db::Connection open_database(const fs::path& file) {
 
 fs::path store_of(AgentKind agent, const ProcessEnv& env) {
   const auto& signs = agents::agent_of(agent).signs;
-  return signs ? agents::path_of(signs->folder, env) : fs::path();
+  if (!signs) return {};
+  const auto chosen = env.path(signs->sessions_variable);
+  return chosen ? files::absolutize(*chosen) : agents::path_of(signs->folder, env);
 }
 
 std::vector<LocalSession> find_local_sessions(AgentKind agent, const fs::path& store, const fs::path& directory,

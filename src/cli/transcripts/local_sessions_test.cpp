@@ -40,8 +40,8 @@ TEST(LocalSessionsTest, AreFoundWhereEachAgentKeepsThem) {
   write(".grok/sessions/shop/1/summary.json", "{\n  \"info\": {" + below + "}}");
   write(".grok/sessions/shop/2/summary.json", "{\n  \"info\": {" + below + "},\n  \"session_kind\": \"subagent\"}");
   write(".kimi-code/sessions/wd_shop_1/session_1/state.json", "{" + here + "}");
-  write(".omp/agent/sessions/-shop/1_a.jsonl", "{\"type\":\"title\"}\n{" + here + "}\n");
-  write(".omp/agent/sessions/-shop/2_b.jsonl", R"({"cwd":"\q"})");
+  write(".omp/agent/sessions/-shop/2026_a.jsonl", "{\"type\":\"title\"}\n{" + here + "}\n");
+  write(".omp/agent/sessions/-shop/2027_b.jsonl", R"({"cwd":"\q"})");
   write(".pi/agent/sessions/--shop--/1_a.jsonl", R"({"cwd":"/elsewhere"})");
 
   write(".kiro/sessions/cli/k.json", "{" + here + "}");
@@ -83,6 +83,14 @@ TEST(LocalSessionsTest, AreFoundWhereEachAgentKeepsThem) {
                                                             {"kiro-cli", "sess_k"},
                                                             {"omp", "a"},
                                                             {"open-code", "ses_1"}}));
+  // Its user has chosen the folder, and all of them lie right there.
+  write("mine/2027_m.jsonl", "{" + here + "}\n");
+  write("mine/2027_m/Scout.jsonl", "{" + here + "}\n");
+  const ProcessEnv chosen = {{"HOME", home.path().native()}, {"PI_CODING_AGENT_SESSION_DIR", home.path() / "mine"}};
+  const auto mine = find_local_sessions(AgentKind::omp, store_of(AgentKind::omp, chosen), shop, soon);
+  ASSERT_EQ(mine.size(), 1u);
+  EXPECT_EQ(mine[0].id, "m");
+  EXPECT_TRUE(find_local_session(AgentKind::omp, "m", home.path() / "mine", shop));
   const fs::directory_iterator database(home.path() / ".local/share/opencode");
   EXPECT_EQ(std::distance(begin(database), end(database)), 1);
 }

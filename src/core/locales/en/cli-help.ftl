@@ -802,7 +802,7 @@ cli-help-root-run-executable-help = Override the native harness executable path
 cli-help-root-run-yolo-help = Disable native permission prompts using the selected harness's equivalent dangerous-mode option
 cli-help-root-run-jail-help = Run all of this inside boxkeep. Bare `--jail` gives the agent the credentials that this checkout needs; `--jail=LIST` exactly the comma-separated toggles listed (`github`, `aws`, `ssh`, `gpu`, `docker`, …; `no-X` forces one off; `all`; `none`)
 cli-help-root-run-no-jail-help = Never re-run inside boxkeep: skips the `--yolo` boxkeep offer (the `--yolo` warning itself still shows)
-cli-help-root-run-jail-map-help = Mount this folder read-only inside boxkeep (repeatable), e.g. a sibling project to study. Refuses your home, credential folders and orvane's data dir
+cli-help-root-run-jail-map-help = Mount this folder read-only inside boxkeep (repeatable), e.g. a sibling project to study. Refuses your home, credential folders and orvane's data dir. Needs `--jail`, or `--yolo` and the boxkeep offer
 cli-help-root-run-jail-rw-map-help = The same, and the agent may write there
 cli-help-root-run-fresh-help = Start a new native session in the selected workstream instead of resuming an existing one
 cli-help-root-run-force-unlock-help = Force-expire the selected workstream's active lease before launching. Use only when the previous launcher is gone

@@ -802,7 +802,7 @@ cli-help-root-run-executable-help = Usar outro executável para o agente
 cli-help-root-run-yolo-help = Desativar as perguntas de permissão do agente com a opção perigosa equivalente dele
 cli-help-root-run-jail-help = Executar tudo isto dentro do boxkeep. `--jail` sozinho dá ao agente as credenciais de que este checkout precisa; `--jail=LISTA`, exatamente as opções listadas com vírgulas (`github`, `aws`, `ssh`, `gpu`, `docker`, …; `no-X` desliga uma; `all`; `none`)
 cli-help-root-run-no-jail-help = Nunca executar de novo dentro do boxkeep: omite a oferta do boxkeep com `--yolo` (o aviso do `--yolo` continua)
-cli-help-root-run-jail-map-help = Montar esta pasta só para leitura dentro do boxkeep (pode ser repetida), por exemplo um projeto vizinho. Recusa sua pasta pessoal, pastas de credenciais e o diretório de dados do orvane
+cli-help-root-run-jail-map-help = Montar esta pasta só para leitura dentro do boxkeep (pode ser repetida), por exemplo um projeto vizinho. Recusa sua pasta pessoal, pastas de credenciais e o diretório de dados do orvane. Precisa de `--jail`, ou de `--yolo` e da oferta do boxkeep
 cli-help-root-run-jail-rw-map-help = O mesmo, e o agente pode escrever nela
 cli-help-root-run-fresh-help = Começar uma nova sessão do agente no workstream selecionado em vez de retomar uma existente
 cli-help-root-run-force-unlock-help = Encerrar à força a reserva ativa do workstream selecionado antes de iniciar. Use só quando o processo anterior não existe mais
