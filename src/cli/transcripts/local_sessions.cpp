@@ -106,7 +106,7 @@ fs::path home_of(const fs::path& directory) {
 
 class Search {
  public:
-  explicit Search(const fs::path& directory) : home_(home_of(directory)) {
+  explicit Search(const fs::path& directory) : home_(home_of(directory)), here_(files::absolutize(directory)) {
     const auto repository = find_repository(directory);
     root_ = repository ? repository->root : directory;
     for (const fs::path& known : {directory, root_})
@@ -114,6 +114,14 @@ class Search {
   }
 
   const fs::path& root() const { return root_; }
+
+  // Which of the directory's parents up to the root has such a file: an agent that was started below one goes on there.
+  fs::path nearest_with(const fs::path& file) const {
+    std::error_code unreadable;
+    for (fs::path folder = here_; files::is_within(folder, root_); folder = folder.parent_path())
+      if (fs::exists(folder / file, unreadable) || folder == root_) return folder;
+    return root_;
+  }
 
   // The directory that a session means by `place`; empty where that is none of ours.
   const std::string& find(const std::string& place) {
@@ -124,6 +132,7 @@ class Search {
 
  private:
   const fs::path home_;
+  const fs::path here_;
   fs::path root_;
   std::map<std::string, std::string> known_;
 };
@@ -160,14 +169,15 @@ void search_files(const Form& form, Search& search, Clock::time_point end, const
 
 void search_database(const Form& form, Search& search, const fs::path& store, std::vector<LocalSession>& found) {
   const bool is_in_checkout = form.database->is_in_checkout;
-  const fs::path file = (is_in_checkout ? search.root() : store) / form.database->file;
+  const fs::path folder = is_in_checkout ? search.nearest_with(form.database->file) : store;
+  const fs::path file = folder / form.database->file;
   if (!fs::exists(file)) return;
   // Whoever has made the repository could put words into its user's mouth.
-  if (is_in_checkout && !IgnoredFiles(search.root()).cover(std::string(form.database->file))) return;
+  if (is_in_checkout && !IgnoredFiles(search.root()).cover(file.lexically_relative(search.root()))) return;
   db::Connection db = open_database(file);
   if (!db.value<bool>("SELECT EXISTS (SELECT 1 FROM sqlite_schema WHERE name = ?1)", form.database->table)) return;
   for (const db::Row& row : db.query(form.database->sessions, std::int64_t(most_sessions))) {
-    const std::string directory = is_in_checkout ? search.root().native() : search.find(row.get<std::string>(0));
+    const std::string directory = is_in_checkout ? folder.native() : search.find(row.get<std::string>(0));
     if (directory.empty()) continue;
     const std::chrono::sys_time<std::chrono::milliseconds> changed{
         std::chrono::milliseconds(row.get<std::int64_t>(1))};
