@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <fmt/format.h>
 #include <fmt/ranges.h>
-#include <fstream>
 #include <stdexcept>
 
 #include "base/child_process.h"
@@ -14,9 +13,9 @@
 #include "base/terminal.h"
 #include "base/text.h"
 #include "base/toml_document.h"
-#include "cli/checkout/marker.h"
 #include "cli/jail/checklist.h"
 #include "cli/jail/saved_choices.h"
+#include "cli/jail/surroundings.h"
 #include "cli/settings/capture_mode.h"
 #include "cli/settings/sandbox.h"
 #include "core/account.h"
@@ -29,6 +28,7 @@ using namespace std::chrono_literals;
 using Words = std::vector<std::string>;
 
 constexpr std::string_view next_run_variable = "ORVANE_JAIL_NEXT_RUN";
+constexpr const char* surroundings_file = "surroundings.json";
 
 // --- The environment -----------------------------------------------------------------------------
 
@@ -56,36 +56,6 @@ std::string keys_of(std::optional<AgentKind> agent) {
   if (!agent) return "CLAUDE_CONFIG_DIR " + std::string(all_keys);
   const auto row = std::ranges::find(keys, *agent, &Keys::agent);
   return std::string(row == std::end(keys) ? all_keys : row->variables);
-}
-
-// --- Marker files --------------------------------------------------------------------------------
-
-// Those above the checkout have a say in it, but the sandbox shows nothing of what is there.
-constexpr const char* markers_file = "markers.json";
-
-// Their texts by their folders; null for one that can't be read.
-json::Object markers_around(const fs::path& directory, const ProcessEnv& env) {
-  json::Object markers;
-  const auto add = [&](const fs::path& folder) {
-    if (!marker::exists_in(folder)) return;
-    const auto text = marker::read(folder).text;
-    markers[folder.string()] = text ? json::Value(*text) : json::Value();
-  };
-  for (fs::path folder = files::normalize(directory).parent_path(); folder.has_relative_path(); folder = folder.parent_path())
-    add(folder);
-  if (const auto home = env.home()) add(*home);
-  return markers;
-}
-
-void put_markers(const json::Value& markers) {
-  if (!markers.is_object()) return;
-  for (const auto& [folder, text] : markers.get_object()) {
-    const fs::path directory = std::string_view(folder);
-    if (marker::exists_in(directory)) continue;
-    std::error_code impossible;
-    if (text.is_string()) std::ofstream(directory / ".orvane.toml") << std::string_view(text.get_string());
-    else fs::create_symlink("unreadable", directory / ".orvane.toml", impossible);
-  }
 }
 
 // --- Checks --------------------------------------------------------------------------------------
@@ -187,7 +157,7 @@ void Jail::prepare_data_directory() const {
     put_key(server_token_path("", server->name), target.url() == inmate_.server.url() ? key_ : key_for(target));
   }
   put(directory, server_profiles_path("").string(), servers.text());
-  put(directory, markers_file, json::write(markers_around(inmate_.directory, invocation_.env)));
+  put(directory, surroundings_file, json::write(surroundings_of(inmate_.directory, invocation_.env)));
 }
 
 Words Jail::variables(const std::string& next_run) const {
@@ -214,7 +184,7 @@ Words Jail::names_to_pass(const Words& variables) const {
 void settle_in(const ProcessEnv& env) {
   const auto ours = env.path("ORVANE_DATA_DIR");
   if (!is_in_sandbox(env) || !ours) return;
-  put_markers(json::parse_or_null(files::read_if_exists(*ours / markers_file).value_or("")));
+  restore_surroundings(json::parse_or_null(files::read_if_exists(*ours / surroundings_file).value_or("")));
   const fs::path usual = ours->parent_path().parent_path();
   std::error_code impossible;
   if (fs::exists(usual / "db", impossible) || fs::exists(usual / "config.toml", impossible)) return;
