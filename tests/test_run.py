@@ -321,6 +321,9 @@ echo '{{"hook_event_name": "agentSpawn", "session_id": "k1", "cwd": "{self.shop}
         settings.unlink()
         self.assertEqual(self.orvane("run", "claude", "-p", "Hello.", status=3, **connects).stderr, "")
         self.assertFalse(settings.exists())
+        # What was taken out everywhere is connected anew by whoever begins anew.
+        self.orvane("uninstall", "--apply", "--yes")
+        self.assertIn("first managed launch", self.orvane("run", "claude", "-p", "Hello.", status=3, **connects).stderr)
 
     def test_a_checkout_that_is_not_recorded_has_no_runs(self):
         self.orvane("install-hooks", "--agent", "codex", "--capture-mode", "allowlist", "--apply")

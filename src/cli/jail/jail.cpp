@@ -15,6 +15,7 @@
 #include "base/toml_document.h"
 #include "cli/jail/checklist.h"
 #include "cli/jail/saved_choices.h"
+#include "cli/jail/surroundings.h"
 #include "cli/settings/capture_mode.h"
 #include "cli/settings/sandbox.h"
 #include "core/account.h"
@@ -27,6 +28,7 @@ using namespace std::chrono_literals;
 using Words = std::vector<std::string>;
 
 constexpr std::string_view next_run_variable = "ORVANE_JAIL_NEXT_RUN";
+constexpr const char* surroundings_file = "surroundings.json";
 
 // --- The environment -----------------------------------------------------------------------------
 
@@ -155,6 +157,7 @@ void Jail::prepare_data_directory() const {
     put_key(server_token_path("", server->name), target.url() == inmate_.server.url() ? key_ : key_for(target));
   }
   put(directory, server_profiles_path("").string(), servers.text());
+  put(directory, surroundings_file, json::write(surroundings_of(inmate_.directory, invocation_.env)));
 }
 
 Words Jail::variables(const std::string& next_run) const {
@@ -181,6 +184,7 @@ Words Jail::names_to_pass(const Words& variables) const {
 void settle_in(const ProcessEnv& env) {
   const auto ours = env.path("ORVANE_DATA_DIR");
   if (!is_in_sandbox(env) || !ours) return;
+  restore_surroundings(json::parse_or_null(files::read_if_exists(*ours / surroundings_file).value_or("")));
   const fs::path usual = ours->parent_path().parent_path();
   std::error_code impossible;
   if (fs::exists(usual / "db", impossible) || fs::exists(usual / "config.toml", impossible)) return;

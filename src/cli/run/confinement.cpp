@@ -31,7 +31,7 @@ Arguments words_for_agent(const Launch& launch) {
 // The same launch in there. Our settings are not, nor what was chosen earlier for the checkout.
 Arguments words_inside(const Launch& launch, const JailWish& wish, const std::optional<Uuid>& project,
                        const Invocation& invocation) {
-  Arguments words = {"run", "--language", std::string(record::name(invocation.config.language)), "--no-autowire"};
+  Arguments words = {"run", "--language", std::string(record::name(invocation.localizer.language())), "--no-autowire"};
   const auto add_flag = [&](bool is_set, const char* flag) {
     if (is_set) words.emplace_back(flag);
   };

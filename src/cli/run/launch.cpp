@@ -158,6 +158,17 @@ class Run {
     return changes;
   }
 
+  void tell_of_missing_session() const {
+    const std::string agent(label_of(entry_.agent));
+    const auto& signs = settings().signs;
+    if (!is_connected(settings(), env_))
+      invocation_.note("cli-run-no-session", {{"agent", agent}, {"name", std::string(record::name(entry_.agent))}});
+    else if (!launch_.program.empty() && signs && !signs->folder.variable.empty())
+      invocation_.note("cli-run-hidden-session", {{"agent", agent},
+                                                  {"program", launch_.program},
+                                                  {"variable", std::string(signs->folder.variable)}});
+  }
+
   // Whatever happens here, the agent's status counts.
   void save(RunFolder& folder) {
     try {
@@ -172,9 +183,7 @@ class Run {
       ServerClient server(server_, invocation_.localizer, 60s);
       const SavedRun saved = save_run(folder, server, invocation_);
       // It may have complained of its arguments, or nothing was said.
-      if (!saved.is_heard_of && entry_.exit_code == 0 && !is_connected(settings(), env_))
-        invocation_.note("cli-run-no-session", {{"agent", std::string(label_of(entry_.agent))},
-                                                {"name", std::string(record::name(entry_.agent))}});
+      if (!saved.is_heard_of && entry_.exit_code == 0) tell_of_missing_session();
       else if (!saved.is_linked && saved.events > 0 && traits_of(entry_.agent).listens_from == HookEvent::session_start)
         invocation_.note("cli-run-not-told", {{"agent", std::string(label_of(entry_.agent))},
                                               {"server", display_server_url(server_)}});
