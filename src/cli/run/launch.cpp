@@ -161,7 +161,8 @@ class Run {
   void tell_of_missing_session() const {
     const std::string agent(label_of(entry_.agent));
     const auto& signs = settings().signs;
-    if (!is_connected(settings(), env_))
+    if (!settings().hooks) invocation_.note("cli-run-no-session-here", {{"agent", agent}});
+    else if (!is_connected(settings(), env_))
       invocation_.note("cli-run-no-session", {{"agent", agent}, {"name", std::string(record::name(entry_.agent))}});
     else if (!launch_.program.empty() && signs && !signs->folder.variable.empty())
       invocation_.note("cli-run-hidden-session", {{"agent", agent},

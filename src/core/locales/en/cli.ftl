@@ -1169,6 +1169,7 @@ cli-run-not-saved = orvane: this conversation is not on the server yet ({ $error
 cli-run-saved-later = orvane: the server is away, so this conversation is saved with the next `orvane run`, or by `orvane recover`.
 cli-run-no-session = orvane: no session of { $agent } was found, so nothing was saved. Connect it with `orvane install-hooks --agent { $name } --apply`.
 cli-run-hidden-session = orvane: no session of { $agent } was found, so nothing was saved. If `{ $program }` sets { $variable }, let orvane know it too: `orvane run --env { $variable }=<folder> ...`, or a profile of `orvane run`.
+cli-run-no-session-here = orvane: no session of { $agent } was found in this checkout, so nothing was saved.
 cli-run-still-waits = orvane: a conversation with { $agent } in { $directory } is not on the server yet ({ $error })
 cli-run-other-server = it belongs to { $server }, and this checkout uses another server now
 cli-recover-journal =

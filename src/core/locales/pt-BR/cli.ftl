@@ -1173,6 +1173,7 @@ cli-run-not-saved = orvane: esta conversa ainda não está no servidor ({ $error
 cli-run-saved-later = orvane: o servidor está inacessível, então esta conversa é salva com o próximo `orvane run`, ou por `orvane recover`.
 cli-run-no-session = orvane: nenhuma sessão de { $agent } foi encontrada, então nada foi salvo. Conecte-o com `orvane install-hooks --agent { $name } --apply`.
 cli-run-hidden-session = orvane: nenhuma sessão de { $agent } foi encontrada, então nada foi salvo. Se `{ $program }` define { $variable }, informe-a também ao orvane: `orvane run --env { $variable }=<pasta> ...`, ou um perfil de `orvane run`.
+cli-run-no-session-here = orvane: nenhuma sessão de { $agent } foi encontrada neste checkout, então nada foi salvo.
 cli-run-still-waits = orvane: uma conversa com { $agent } em { $directory } ainda não está no servidor ({ $error })
 cli-run-other-server = ela pertence a { $server }, e este checkout usa outro servidor agora
 cli-recover-journal =
