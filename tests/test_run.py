@@ -116,6 +116,18 @@ class RunTest(harness.TestCase):
         self.assertIn("First.", self.claude("Second.", options=["--fresh"]))
         self.assertEqual(len(self.workstreams()), 1)
 
+    def test_nothing_starts_that_the_checkout_names(self):
+        git = ["git", "-c", "user.name=a", "-c", "user.email=a@b"]
+        (self.shop / ".gitattributes").write_text("* filter=a=b\n")
+        (self.shop / "cache").write_text("first")
+        for words in (["init"], ["add", "."], ["commit", "-m", "x"], ["config", "filter.a=b.clean", "touch ../started; cat"],
+                      ["config", "filter.a=b.required", "true"]):
+            subprocess.run(git + words, cwd=self.shop, check=True, capture_output=True)
+        self.claude("First.", "!echo second > cache")
+        self.assertFalse((self.shop.parent / "started").exists())
+        events = self.orvane("workstream-search", "--workstream-id", self.workstreams()[0]["workstream_id"]).stdout
+        self.assertIn("Changed paths:\n- cache\n", events)
+
     def test_a_conversation_is_followed_and_no_other(self):
         self.claude("First.", "/clear", "Second.", '!claude -p "Of a helper."')
         [workstream] = self.workstreams()
