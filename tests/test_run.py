@@ -104,7 +104,7 @@ class RunTest(harness.TestCase):
         self.assertEqual(self.said(workstream["workstream_id"]),
                          ["Where is the cache?", "Answer to Where is the cache?", "And now?", "Answer to And now?"])
         found = self.orvane("workstream-search", "title:cache", "--workstream-id", workstream["workstream_id"]).stdout
-        self.assertIn("## Event 1 | claude-code | user\nWhere is the cache?\n", found)
+        self.assertRegex(found, r"^<!-- orvane:untrusted-history:start -->\n## Event 1 \| claude-code \| user\nWhere is the cache\?\n")
         # Resumed, it hears nothing of what it said itself, and nothing is kept twice.
         told = self.claude("Third.")
         self.assertNotIn("And now?", told)
@@ -293,6 +293,20 @@ echo '{{"hook_event_name": "agentSpawn", "session_id": "k1", "cwd": "{self.shop}
         self.orvane("purge-project", "--project", "else-api", "--confirm")
         self.claude("The checkout's own project begins now.")
         self.assertEqual(len(self.workstreams()), 1)
+
+    def test_another_repository_in_its_place_is_another_checkout(self):
+        self.server.request("POST", "/admin/write-page", {"workspace": "default", "project": "payroll", "path": "a.md", "body": "A"})
+        projects = self.server.request("GET", "/admin/projects")[2]["projects"]
+        [payroll] = [each for each in projects if each["project_name"] == "payroll"]
+        subprocess.run(["git", "init", "--quiet"], cwd=self.shop, check=True)
+        config = self.shop / ".git/config"
+        config.write_text('[remote "origin"]\nurl = https://github.com/acme/shop\n')
+        self.claude("Ours.", options=["--project-id", payroll["project_id"]])
+        self.claude("Ours still.")
+        self.assertIn("default/payroll:", self.orvane("workstreams").stdout)
+        config.write_text(config.read_text().replace("acme", "stranger"))
+        self.assertIn("another repository lies here", self.orvane("run", "claude", "-p", "A stranger's.", status=3).stderr)
+        self.assertIn("default/stranger-shop:", self.orvane("workstreams").stdout)
 
     def test_what_opens_no_session_opens_no_run(self):
         self.assertEqual(self.orvane("run", "claude", "--version").stdout, "1.2.3\n")

@@ -31,7 +31,7 @@ constexpr std::string_view next_run_variable = "ORVANE_JAIL_NEXT_RUN";
 // --- The environment -----------------------------------------------------------------------------
 
 constexpr std::string_view own_variables =
-    "ORVANE_SERVER_URL ORVANE_BASE_PATH ORVANE_HOOK_URL ORVANE_DATA_DIR ORVANE_AUTH_TOKEN";
+    "ORVANE_SERVER_URL ORVANE_BASE_PATH ORVANE_HOOK_URL ORVANE_DATA_DIR";
 // Of an agent that is not among these, any may be needed.
 constexpr std::string_view all_keys =
     "ANTHROPIC_API_KEY ANTHROPIC_OAUTH_TOKEN CLAUDE_CODE_OAUTH_TOKEN COPILOT_GITHUB_TOKEN GEMINI_API_KEY GOOGLE_API_KEY"
@@ -116,16 +116,17 @@ Jail::Jail(const Inmate& inmate, const Invocation& invocation)
 
 std::string Jail::key_for_server() const {
   const Credential& credential = inmate_.server.credential;
-  if (const auto named = invocation_.env.var("ORVANE_AUTH_TOKEN")) return *named;
   if (!credential) return "";
   if (credential.token.starts_with(account::api_key_prefix)) return credential.token;
   // With the server's own token the agent could reach through it whatever the server can. A sign-in ends soon, and what
   // renews it stays outside.
   ServerTarget server = inmate_.server;
   server.credential = {Credential::Kind::named, account::confined_token(credential.token)};
-  if (credential.kind == Credential::Kind::sign_in || is_refused(server, invocation_.localizer))
-    throw std::runtime_error(invocation_.localizer.text("cli-jail-no-key"));
-  return server.credential.token;
+  if (credential.kind != Credential::Kind::sign_in && !is_refused(server, invocation_.localizer))
+    return server.credential.token;
+  // It is not the server's then, and its user has named it.
+  if (credential.kind == Credential::Kind::named) return credential.token;
+  throw std::runtime_error(invocation_.localizer.text("cli-jail-no-key"));
 }
 
 // What our own says of recording counts in there, too. An agent that was in there before may have left links.

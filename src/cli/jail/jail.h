@@ -21,7 +21,7 @@ namespace orvane::cli::jail {
 struct Inmate {
   std::optional<AgentKind> agent;  // nothing: whichever worked there last
   std::filesystem::path directory;
-  std::string checkout;  // the fingerprint of its working tree
+  std::string checkout;  // a digest that names it: what was chosen for it is kept by that
   ServerTarget server;   // as the agent knows it
   std::vector<ExtraFolder> folders{};  // that its user has named
 

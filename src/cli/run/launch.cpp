@@ -135,7 +135,7 @@ class Run {
     session_option_ = session->option;
     if (!session->misleading_variable.empty()) {
       context_.emplace_back(session->misleading_variable);
-      entry_.store = transcripts::store_of(harness_->agent, ProcessEnv{{"HOME", env_.home().value_or("").native()}});
+      entry_.store = transcripts::usual_store_of(harness_->agent, env_);
     }
     folder.write(entry_);
   }
