@@ -313,6 +313,10 @@ echo '{{"hook_event_name": "agentSpawn", "session_id": "k1", "cwd": "{self.shop}
         self.assertEqual(self.workstreams(), [])
         self.assertIn("expected one of: claude, codex", self.orvane("run", "clod", status=1).stderr)
 
+    def test_nobody_else_sees_a_key_that_is_typed(self):
+        shown = self.claude("!tr '\\0' ' ' < /proc/$(ps -o ppid= $PPID | tr -d ' ')/cmdline; echo $KEY", options=["--env", "KEY=hunter2"])
+        self.assertRegex(shown, r"run --env \*{11} claude -p .*hunter2")
+
     def test_the_agent_gets_what_is_meant_for_it(self):
         gemini = pathlib.Path(self.directory) / "bin" / "gemini"
         gemini.write_text('#!/bin/sh\necho "$*" "$WHERE$GROK_HOME"\n')
