@@ -57,6 +57,9 @@ sys.exit(3 if prompts else 0)
 '''
 TIME = '__import__("datetime").datetime.now(__import__("datetime").timezone.utc).isoformat().replace("+00:00", "Z")'
 
+# Shows the last conversation of the agent before, once it is written.
+HISTORY = 'until [ -e "$ORVANE_PREVIOUS_SESSION_HISTORY" ]; do sleep 0.05; done; cat "$ORVANE_PREVIOUS_SESSION_HISTORY"'
+
 
 class RunTest(harness.TestCase):
     def setUp(self):
@@ -94,7 +97,7 @@ class RunTest(harness.TestCase):
 
     def test_the_next_conversation_knows_the_last_one(self):
         self.assertNotIn("managed workstream", self.claude("Where is the cache?"))
-        told = self.claude("And now?", '!grep -c "Where is the cache?" "$ORVANE_PREVIOUS_SESSION_HISTORY"', options=["--fresh"])
+        told = self.claude("And now?", f'!{HISTORY} | grep -c "Where is the cache?"', options=["--fresh"])
         self.assertTrue(told.startswith("2\n"), told)
         self.assertIn("### claude-code · user · event 1\\nWhere is the cache?", told)
         self.assertIn("Answer to Where is the cache?", told)
@@ -134,13 +137,13 @@ class RunTest(harness.TestCase):
         self.assertEqual(self.said(workstream["workstream_id"]), ["First.", "Answer to First.", "Second.", "Answer to Second."])
 
     def test_an_agent_without_hooks_reads_what_others_did_in_files(self):
-        self.claude("Where is the cache?")
+        self.claude("Where is the cache?", "My key is ghp_" + "a1B2c3" * 6)
         own = pathlib.Path(self.directory) / ".config/crush"
         own.mkdir(parents=True)
         (own / "crush.json").write_text('{"models": {}, "options": {"debug": true}}')
         crush = pathlib.Path(self.directory) / "bin" / "crush"
         crush.write_text('#!/bin/sh\ncd "$CRUSH_GLOBAL_CONFIG" && cat crush.json && cat $(sed -n \'s/.*"\\(.*workstream.md\\)".*/\\1/p\' crush.json)\n'
-                         'stat -c %a . crush.json; cat "$ORVANE_PREVIOUS_SESSION_HISTORY"\n')
+                         'stat -c %a . crush.json; ' + HISTORY + "\n")
         crush.chmod(0o755)
         told = self.orvane("run", "crush").stdout
         configuration, end = json.JSONDecoder().raw_decode(told)
@@ -148,6 +151,7 @@ class RunTest(harness.TestCase):
         self.assertEqual(configuration["options"]["global_context_paths"][:2], [str(own / "CRUSH.md"), str(own.parent / "AGENTS.md")])
         packet, history = told[end:].split("\n700\n600\n")
         self.assertIn("### claude-code · user · event 1\nWhere is the cache?", packet)
+        self.assertIn("My key is [REDACTED", history)
         self.assertIn("## message · user\n    Where is the cache?\n\n## message · assistant\n    Answer to", history)
         self.assertEqual(list((pathlib.Path(self.server.data_dir) / "runs").iterdir()), [])
 
@@ -347,6 +351,9 @@ echo '{{"hook_event_name": "agentSpawn", "session_id": "k1", "cwd": "{self.shop}
         settings.unlink()
         self.assertEqual(self.orvane("run", "claude", "-p", "Hello.", status=3, **connects).stderr, "")
         self.assertFalse(settings.exists())
+        # What was taken out everywhere is connected anew by whoever begins anew.
+        self.orvane("uninstall", "--apply", "--yes")
+        self.assertIn("first managed launch", self.orvane("run", "claude", "-p", "Hello.", status=3, **connects).stderr)
 
     def test_a_checkout_that_is_not_recorded_has_no_runs(self):
         self.orvane("install-hooks", "--agent", "codex", "--capture-mode", "allowlist", "--apply")

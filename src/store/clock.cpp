@@ -113,6 +113,8 @@ void take_back_marks(db::Connection& db, Micros now) {
       "UPDATE auto_improve_scheduler_state SET watermark_ended_at = ?1"
       " WHERE watermark_ended_at > ?1",
       now);
+  // Else these would be the latest pages of their projects for months.
+  db.run("UPDATE pages SET updated_at = ?1 WHERE is_latest = 1 AND updated_at > ?1", now);
   // No pause after a failure is that long.
   db.run(
       "UPDATE session_consolidation_jobs SET next_attempt_at = ?1"

@@ -95,10 +95,13 @@ TEST_F(ClockTest, NoMarkStaysInTheFuture) {
     db.run("INSERT INTO projects (id, workspace_id, name, created_at) VALUES (?1, ?1, 'p', 1)",
            reading.run);
     db.run("INSERT INTO profile_harvest_marks VALUES (?1, ?1, ?2, ?2)", reading.run, reading.now);
+    db.run("INSERT INTO pages (id, workspace_id, project_id, path, title, tier, body_sha256, created_at, updated_at, body)"
+           " VALUES (?1, ?1, ?1, 'a.md', 'a', 'semantic', x'00', ?2, ?2, 'text')", reading.run, reading.now);
   });
   look_after(hour, -300 * day);
   store.read([&](db::Connection& db) {
     EXPECT_LE(db.value<Micros>("SELECT observations_until FROM profile_harvest_marks"), reading.now);
+    EXPECT_LE(db.value<Micros>("SELECT updated_at FROM pages"), reading.now);
   });
 }
 

@@ -55,8 +55,9 @@ void HistoryHealth::take_in(const std::string& path) {
 }
 
 void HistoryHealth::forget(const std::string& path) {
-  take_in(path);
   const std::lock_guard lock(lock_);
+  if (left_out_.empty()) return;
+  left_out_.erase(path);
   left_out_.erase(left_out_.lower_bound(path + "/"), left_out_.lower_bound(path + "0"));
 }
 

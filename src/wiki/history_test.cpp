@@ -320,6 +320,11 @@ TEST_F(HistoryTest, WhatCannotBeReadHoldsUpNoOther) {
   EXPECT_THAT(history->health().report("w/n").left_out, SizeIs(1));
 
   std::filesystem::permissions(root / "w/p/closed", std::filesystem::perms::owner_all);
+  files.move_into("w/p", "w/moved");
+  history->commit_reported("move");
+  EXPECT_THAT(history->health().report("w/p").left_out, IsEmpty());
+  files.move_into("w/moved", "w/p");
+  history->commit("and back");
   for (const char* path : {"link.md", ".#a.md", "clone", ".obsidian", ".git\u200c"})
     std::filesystem::remove_all(root / "w/p" / path);
   std::filesystem::remove_all(root / "w" / name);

@@ -125,6 +125,7 @@ bool WorkingTree::is_changed(const std::string& path, const FileState& state) co
     case files::Kind::file:
       return !(known && state.is_as(*known)) && is_ours(path);
     case files::Kind::missing:
+      health_.forget(path);
       // Somebody may have checked out a part of the wiki only.
       return known && !(known->flags_extended & GIT_INDEX_ENTRY_SKIP_WORKTREE) && is_ours(path);
     case files::Kind::directory:
@@ -204,7 +205,7 @@ void WorkingTree::stage(const std::string& path, const StoredFiles& stored) {
     if (!files_.has_history(path) || state.kind == files::Kind::missing ||
         state.kind == files::Kind::directory) {
       git_index_remove(index_.get(), path.c_str(), 0);  // fails where there was none
-      state.kind == files::Kind::missing ? health_.forget(path) : health_.take_in(path);
+      health_.take_in(path);
       return;
     }
     if (state.kind != files::Kind::file) return;

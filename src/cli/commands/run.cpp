@@ -1,6 +1,7 @@
 #include "cli/commands/run.h"
 
 #include <algorithm>
+#include <iterator>
 #include <utility>
 
 #include "base/text.h"
@@ -62,13 +63,15 @@ void take_own_options(RunArgs& args, const Harness& harness) {
     if (flag != std::end(flags)) args.*flag->second = true;
     return is_jail || flag != std::end(flags);
   };
-  Arguments words = std::exchange(args.native_args, {});
-  auto word = words.begin();
-  if (word != words.end() && *word == "--") words.erase(word);
-  else
-    for (; word != words.end() && *word != "--"; ++word)
-      if (!is_ours(*word)) args.native_args.push_back(*word);
-  args.native_args.insert(args.native_args.end(), word, words.end());
+  Arguments& words = args.native_args;
+  if (!words.empty() && words.front() == "--") {
+    words.erase(words.begin());
+    return;
+  }
+  const Arguments typed = std::exchange(words, {});
+  const auto end = std::ranges::find(typed, "--");
+  std::copy_if(typed.begin(), end, std::back_inserter(words), [&](const std::string& word) { return !is_ours(word); });
+  words.insert(words.end(), end, typed.end());
 }
 
 const Harness& named_harness(const RunArgs& args, const Localizer& localizer) {

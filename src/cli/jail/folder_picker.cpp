@@ -52,11 +52,13 @@ void FolderPicker::open_parent() {
   if (entry != shown_.end()) cursor_ = static_cast<std::size_t>(entry - shown_.begin());
 }
 
-std::string FolderPicker::typed_folder() const { return typed_.substr(0, typed_.rfind('/') + 1); }
-std::string FolderPicker::typed_name() const { return is_path_typed() ? typed_.substr(typed_.rfind('/') + 1) : typed_; }
+std::string FolderPicker::typed_folder() const { return typed_ == "~" ? "~/" : typed_.substr(0, typed_.rfind('/') + 1); }
+std::string FolderPicker::typed_name() const {
+  if (typed_ == "~") return "";
+  return is_path_typed() ? typed_.substr(typed_.rfind('/') + 1) : typed_;
+}
 
 void FolderPicker::find_matches() {
-  if (typed_ == "~") typed_ = "~/";
   list(is_path_typed() ? rules_.resolve(typed_folder(), folder_) : folder_);
   const std::string wanted = text::lower(typed_name());
   std::vector<std::pair<std::size_t, fs::path>> matches;
@@ -97,6 +99,7 @@ void FolderPicker::type(std::string text) {
 }
 
 void FolderPicker::complete() {
+  if (typed_ == "~") return type("~/");
   if (!current()) return;
   const std::string name = current()->filename();
   type(is_path_typed() ? typed_folder() + name + "/" : name);
@@ -162,7 +165,7 @@ FolderPicker::State FolderPicker::press_while_typing(const Key& key) {
     case Key::backspace: {
       std::size_t last = typed_.size() - 1;
       while (last > 0 && (static_cast<unsigned char>(typed_[last]) & 0xC0) == 0x80) --last;
-      type(typed_ == "~/" ? "" : typed_.substr(0, last));
+      type(typed_.substr(0, last));
       break;
     }
     case Key::tab:

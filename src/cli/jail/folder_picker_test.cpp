@@ -46,10 +46,10 @@ TEST_F(FolderPickerTest, KeysLeadToFoldersAndChooseThem) {
       {{{Key::left}, {Key::left}}, "— ~\n> ▏\n  ○ notes\n❯ ○ work"},
       {{{Key::character, "."}, {Key::character, "s"}}, "> .s▏\n❯ ○ .ssh"},
       {{{Key::enter}}, "✖ it would expose ~/.ssh"},
-      {{{Key::escape}, {Key::character, "~"}, {Key::character, "F"}, {Key::backspace}, {Key::character, "n"}, {Key::tab}},
+      {{{Key::escape}, {Key::character, "~"}, {Key::character, "/"}, {Key::character, "é"}, {Key::backspace}, {Key::character, "n"}, {Key::tab}},
        "> ~/notes/▏\n  no matching folders"},
       {{{Key::enter}}, "> ▏\n❯ ● notes [ro]\n  ○ work\nSelected: ~/work/api (rw), ~/notes (ro)"},
-      {{{Key::character, "~"}, {Key::character, "file"}, {Key::enter}}, "✖ it is not a folder"},
+      {{{Key::character, "~"}, {Key::tab}, {Key::character, "file"}, {Key::enter}}, "✖ it is not a folder"},
   };
   for (const auto& step : steps) {
     for (const Key& key : step.keys) EXPECT_EQ(picker.press(key), FolderPicker::State::choosing);

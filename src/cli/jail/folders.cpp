@@ -52,7 +52,7 @@ std::optional<std::string> FolderRules::refusal(const fs::path& folder) const {
 
 fs::path FolderRules::resolve(const std::string& typed, const fs::path& directory) const {
   const bool is_in_home = !home_.empty() && (typed == "~" || typed.starts_with("~/"));
-  return files::normalize(is_in_home ? home_ / typed.substr(std::min<std::size_t>(2, typed.size())) : directory / typed);
+  return files::normalize(is_in_home ? home_ / fs::path(typed.substr(1)).relative_path() : directory / typed);
 }
 
 std::string FolderRules::shown(const fs::path& folder) const {

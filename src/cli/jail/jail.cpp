@@ -15,6 +15,7 @@
 #include "base/toml_document.h"
 #include "cli/jail/checklist.h"
 #include "cli/jail/saved_choices.h"
+#include "cli/jail/surroundings.h"
 #include "cli/settings/capture_mode.h"
 #include "cli/settings/sandbox.h"
 #include "core/account.h"
@@ -27,6 +28,7 @@ using namespace std::chrono_literals;
 using Words = std::vector<std::string>;
 
 constexpr std::string_view next_run_variable = "ORVANE_JAIL_NEXT_RUN";
+constexpr const char* surroundings_file = "surroundings.json";
 
 // --- The environment -----------------------------------------------------------------------------
 
@@ -102,7 +104,7 @@ Jail::Jail(const Inmate& inmate, const Invocation& invocation)
       folders_(checked(inmate, rules_, invocation)),
       boxkeep_(required_boxkeep(invocation), inmate.agent),
       chosen_server_(server_for_directory(invocation.config.data_dir, inmate.directory, invocation.env)),
-      key_(key_for_server()) {
+      key_(key_for(inmate.server)) {
   const auto refuse = [&](std::string_view id) { throw std::runtime_error(invocation.localizer.text(id)); };
   if (boxkeep_.can_mount_folders()) return;
   if (!folders_.empty()) refuse("cli-jail-no-folders");
@@ -114,18 +116,15 @@ Jail::Jail(const Inmate& inmate, const Invocation& invocation)
 
 // --- What comes along ----------------------------------------------------------------------------
 
-std::string Jail::key_for_server() const {
-  const Credential& credential = inmate_.server.credential;
-  if (!credential) return "";
-  if (credential.token.starts_with(account::api_key_prefix)) return credential.token;
+std::string Jail::key_for(ServerTarget server) const {
+  const Credential known = server.credential;
+  if (!known || known.token.starts_with(account::api_key_prefix)) return known.token;
   // With the server's own token the agent could reach through it whatever the server can. A sign-in ends soon, and what
   // renews it stays outside.
-  ServerTarget server = inmate_.server;
-  server.credential = {Credential::Kind::named, account::confined_token(credential.token)};
-  if (credential.kind != Credential::Kind::sign_in && !is_refused(server, invocation_.localizer))
-    return server.credential.token;
+  server.credential = {Credential::Kind::named, account::confined_token(known.token)};
+  if (known.kind != Credential::Kind::sign_in && !is_refused(server, invocation_.localizer)) return server.credential.token;
   // It is not the server's then, and its user has named it.
-  if (credential.kind == Credential::Kind::named) return credential.token;
+  if (known.kind == Credential::Kind::named) return known.token;
   throw std::runtime_error(invocation_.localizer.text("cli-jail-no-key"));
 }
 
@@ -139,22 +138,24 @@ void Jail::prepare_data_directory() const {
   };
   put(directory, "capture-mode", record::name(stored_capture_mode(invocation_.config.data_dir)));
   // Under the name that a file has: "auth-tokens/work".
-  const auto put_key = [&](const fs::path& file) {
+  const auto put_key = [&](const fs::path& file, std::string_view key) {
     const fs::path folder = file.parent_path();
     directory.create_directory(folder);
-    if (const auto keys = directory.open(folder); keys && !key_.empty()) put(*keys, file.filename(), key_);
+    if (const auto keys = directory.open(folder); keys && !key.empty()) put(*keys, file.filename(), key);
   };
-  put_key(key_path("", inmate_.server.url()));
+  put_key(key_path("", inmate_.server.url()), key_);
   toml::Document servers("");
   if (const auto* server = chosen_server_ ? std::get_if<ChosenServer>(&*chosen_server_) : nullptr) {
     servers.set({"servers", server->name}, json::Object{{"url", server->url}});
-    put_key(server_token_path("", server->name));
+    const ServerTarget target = build_server_target(server->url, server->token, true);
+    put_key(server_token_path("", server->name), target.url() == inmate_.server.url() ? key_ : key_for(target));
   }
   put(directory, server_profiles_path("").string(), servers.text());
+  put(directory, surroundings_file, json::write(surroundings_of(inmate_.directory, invocation_.env)));
 }
 
 Words Jail::variables(const std::string& next_run) const {
-  Words variables = {std::string(sandbox_mark) + "=1"};
+  Words variables = {fmt::format("{}={}", sandbox_mark, inmate_.launcher)};
   if (inmate_.server.unserved.empty()) variables.push_back("ORVANE_SERVER_URL=" + inmate_.server.url());
   if (!key_.empty()) variables.push_back("ORVANE_AUTH_TOKEN=" + key_);
   if (!next_run.empty()) variables.push_back(fmt::format("{}={}", next_run_variable, next_run));
@@ -177,6 +178,7 @@ Words Jail::names_to_pass(const Words& variables) const {
 void settle_in(const ProcessEnv& env) {
   const auto ours = env.path("ORVANE_DATA_DIR");
   if (!is_in_sandbox(env) || !ours) return;
+  restore_surroundings(json::parse_or_null(files::read_if_exists(*ours / surroundings_file).value_or("")));
   const fs::path usual = ours->parent_path().parent_path();
   std::error_code impossible;
   if (fs::exists(usual / "db", impossible) || fs::exists(usual / "config.toml", impossible)) return;

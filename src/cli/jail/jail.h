@@ -23,6 +23,7 @@ struct Inmate {
   std::filesystem::path directory;
   std::string checkout;  // a digest that names it: what was chosen for it is kept by that
   ServerTarget server;   // as the agent knows it
+  std::string launcher;  // this process, as others know it
   std::vector<ExtraFolder> folders{};  // that its user has named
 
   std::vector<std::string> words{};      // what this program is given in there
@@ -49,7 +50,7 @@ class Jail {
   std::filesystem::path data_directory() const { return invocation_.config.data_dir / "jails" / inmate_.checkout; }
 
  private:
-  std::string key_for_server() const;
+  std::string key_for(ServerTarget server) const;
   void prepare_data_directory() const;
   std::vector<std::string> variables(const std::string& next_run) const;
   std::vector<std::string> names_to_pass(const std::vector<std::string>& variables) const;

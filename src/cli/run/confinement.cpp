@@ -35,7 +35,7 @@ Arguments words_for_agent(const Launch& launch) {
 // The same launch in there. Our settings are not, nor what was chosen earlier for the checkout.
 Arguments words_inside(const Launch& launch, const JailWish& wish, const std::optional<Uuid>& project,
                        const Invocation& invocation) {
-  Arguments words = {"run", "--language", std::string(record::name(invocation.config.language)), "--no-autowire"};
+  Arguments words = {"run", "--language", std::string(record::name(invocation.localizer.language())), "--no-autowire"};
   const auto add_flag = [&](bool is_set, const char* flag) {
     if (is_set) words.emplace_back(flag);
   };
@@ -75,6 +75,7 @@ jail::Inmate inmate_of(const Launch& launch, const JailWish& wish, const Invocat
   jail::Inmate inmate{.directory = launch.directory,
                       .checkout = digest::sha256_hex_of({checkout.worktree_fingerprint, remote_of(launch.directory)}),
                       .server = server,
+                      .launcher = lease_owner(invocation.env),
                       .folders = wish.folders,
                       .words = words_inside(launch, wish, project.id(), invocation),
                       .variables = wish.variables,

@@ -56,6 +56,7 @@ std::span<const Harness> harnesses() {
        .resume = "--resume {}",
        .choosing_options = "--resume -r --continue -c --session-id --from-pr --fork-session --cloud --environment"
                            " --teleport --worktree -w",
+       .closed_options = "--bg --background",  // it works for itself, in a program that knows nothing of our run
        .closed_words = "agents attach auth auto-mode doctor gateway import install kill logs mcp plugin plugins project purge"
                        " respawn rm setup-token stop ultrareview update upgrade accept-program",
        .single = "--print -p",

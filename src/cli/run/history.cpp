@@ -37,13 +37,18 @@ std::string entry(const NewEvent& event, const Sanitizer& sanitizer) {
 
 }  // namespace
 
-std::string history_of(const managed_runs::Session& previous, const std::string& server,
-                       const std::filesystem::path& directory, const Invocation& invocation) {
+transcripts::LocalSession find_previous(const managed_runs::Session& previous, const std::string& server,
+                                        const std::filesystem::path& directory, const Invocation& invocation) {
   const auto store = remembered_store(invocation.config.data_dir, {server, previous.agent, previous.native_session_id})
                          .value_or(transcripts::store_of(previous.agent, invocation.env));
-  const auto session = transcripts::find_local_session(previous.agent, previous.native_session_id, store, directory);
+  auto session = transcripts::find_local_session(previous.agent, previous.native_session_id, store, directory);
   if (!session) throw std::runtime_error(invocation.localizer.text("cli-run-no-history"));
-  const Transcript transcript = read_transcript(*session, directory, {}, invocation);
+  return std::move(*session);
+}
+
+std::string history_of(const transcripts::LocalSession& session, const std::filesystem::path& directory,
+                       const Invocation& invocation) {
+  const Transcript transcript = read_transcript(session, directory, {}, invocation);
   const Sanitizer sanitizer(invocation.config.sanitize.extra_patterns, invocation.config.sanitize.allowlist);
   std::vector<std::string> entries;
   std::size_t bytes = 0;
@@ -62,7 +67,7 @@ std::string history_of(const managed_runs::Session& previous, const std::string&
       "Harness: `{}`  \n"
       "Projection: visible user/assistant messages and completed tool activity supported by orvane's read-only adapter. "
       "Hidden reasoning and unsupported/private records are intentionally absent.\n\n{}",
-      harness_of(previous.agent).name, fence_history(history));
+      harness_of(session.agent).name, fence_history(history));
 }
 
 }  // namespace orvane::cli

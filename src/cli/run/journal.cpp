@@ -56,7 +56,10 @@ std::vector<RunFolder> RunFolder::left_behind(const fs::path& data_dir) {
   for (const fs::path& folder : folders) {
     try {
       const auto text = files::read_if_exists(folder / "run.json");
-      if (!text) continue;
+      if (!text) {  // one that was ended while it began, or is just beginning
+        if (fs::last_write_time(folder) < fs::file_time_type::clock::now() - std::chrono::minutes(1)) fs::remove_all(folder);
+        continue;
+      }
       auto lock = FileLock::try_lock(folder / "lock");
       if (!lock || !fs::exists(folder / "run.json")) continue;
       RunFolder run(folder, std::move(*lock));

@@ -5,15 +5,13 @@
 
 #include "base/end_signals.h"
 #include "base/error.h"
-#include "base/files.h"
 #include "base/foreground_program.h"
 #include "base/terminal.h"
 #include "cli/agents/presence.h"
 #include "cli/hook/managed_run.h"
+#include "cli/run/briefing.h"
 #include "cli/run/connect.h"
-#include "cli/run/crush.h"
 #include "cli/run/ending.h"
-#include "cli/run/history.h"
 #include "cli/run/known_checkouts.h"
 #include "cli/run/opening.h"
 #include "cli/run/saving.h"
@@ -31,7 +29,8 @@ class Run {
  public:
   Run(const Launch& launch, const Invocation& invocation)
       : launch_(launch), invocation_(invocation), env_(invocation.env), harness_(launch.harness),
-        server_(agents_server(invocation, launch.directory, 2s)), held_(server_, invocation) {}
+        server_(agents_server(invocation, launch.directory, 2s)), held_(server_, invocation),
+        briefing_(server_, launch.directory, invocation) {}
 
   Ran run() {
     if (launch_.fresh && harness_ && chooses_session(*harness_, launch_.arguments))
@@ -64,18 +63,18 @@ class Run {
     try {
       require_program(*harness_, launch_.program, invocation_);
       if (started_) resume_session(folder);
-      if (started_) write_history(folder);
-      if (started_ && harness_->agent == AgentKind::crush) write_news(folder);
+      if (started_) briefing_.write(*started_, *harness_, folder.context());
       if (launch_.connects) connect_at_first_launch(*harness_, settings(), invocation_);
       giving_back.reset();
       entry_.exit_code = run_in_foreground(command(), environment(folder));
     } catch (...) {
+      briefing_.abandon();
       folder.remove();
       held_.cancel();
       throw;
     }
     held_.tell_of_troubles();
-    accept_news();
+    briefing_.finish();
     save(folder);
     return {harness_, *entry_.exit_code, started_ ? entry_.workstream : std::nullopt};
   }
@@ -133,56 +132,9 @@ class Run {
     entry_.source_cursor = session->source_cursor;
     in_background_ = session->in_background;
     session_option_ = session->option;
-    if (!session->misleading_variable.empty()) {
-      context_.emplace_back(session->misleading_variable);
-      entry_.store = transcripts::usual_store_of(harness_->agent, env_);
-    }
+    misleading_variable_ = session->misleading_variable;
+    if (!misleading_variable_.empty()) entry_.store = transcripts::usual_store_of(harness_->agent, env_);
     folder.write(entry_);
-  }
-
-  // Of the agent before. It goes on without that, too.
-  void write_history(const RunFolder& folder) {
-    const auto& previous = started_->previous_native_session;
-    if (!previous) return;
-    try {
-      const std::string history = history_of(*previous, entry_.server, launch_.directory, invocation_);
-      if (history.empty()) return;
-      const std::filesystem::path file = folder.context() / "history.md";
-      files::append(file, history);
-      context_.push_back("ORVANE_PREVIOUS_SESSION_HISTORY=" + file.native());
-    } catch (const std::exception& error) {
-      invocation_.note("cli-run-without-history",
-                       {{"agent", std::string(record::name(previous->agent))}, {"error", describe(error)}});
-    }
-  }
-
-  // Crush hears nothing from its hooks.
-  void write_news(const RunFolder& folder) {
-    try {
-      const auto answer = ServerClient(server_, invocation_.localizer, 10s).request("POST", route("context"));
-      const auto news = record::from_json<hooks::RunContext>(json::parse(answer.body)).context;
-      if (!news) return;
-      const std::filesystem::path configuration = folder.context() / "crush";
-      write_crush_configuration(configuration, crush_configuration(launch_.directory, env_), *news);
-      context_.push_back("CRUSH_GLOBAL_CONFIG=" + configuration.native());
-      is_told_ = true;
-    } catch (const std::exception& error) {
-      if (!is_server_away(error))
-        std::throw_with_nested(Context("loading the managed context for Crush; the agent was not started"));
-    }
-  }
-
-  void accept_news() const {
-    if (!is_told_) return;
-    try {
-      ServerClient(server_, invocation_.localizer, 10s).request("POST", route("context/accept"));
-    } catch (const std::exception&) {
-      invocation_.note("cli-run-told-again", {{"harness", std::string(harness_->name)}});
-    }
-  }
-
-  std::string route(std::string_view what) const {
-    return "/workstream/runs/" + started_->run_id.text() + "/" + std::string(what);
   }
 
   Arguments command() const {
@@ -200,9 +152,20 @@ class Run {
   std::vector<std::string> environment(const RunFolder& folder) const {
     auto changes = ManagedRun{started_ ? started_->run_id.text() : "", entry_.server, folder.sessions()}.environment();
     changes.push_back(started_ ? "ORVANE_WORKSTREAM_ID=" + started_->workstream_id.text() : "ORVANE_WORKSTREAM_ID");
-    changes.push_back("ORVANE_PREVIOUS_SESSION_HISTORY");  // of a run in which this one was typed
-    changes.insert(changes.end(), context_.begin(), context_.end());
+    if (!misleading_variable_.empty()) changes.emplace_back(misleading_variable_);
+    changes.insert(changes.end(), briefing_.variables().begin(), briefing_.variables().end());
     return changes;
+  }
+
+  void tell_of_missing_session() const {
+    const std::string agent(label_of(entry_.agent));
+    const auto& signs = settings().signs;
+    if (!is_connected(settings(), env_))
+      invocation_.note("cli-run-no-session", {{"agent", agent}, {"name", std::string(record::name(entry_.agent))}});
+    else if (!launch_.program.empty() && signs && !signs->folder.variable.empty())
+      invocation_.note("cli-run-hidden-session", {{"agent", agent},
+                                                  {"program", launch_.program},
+                                                  {"variable", std::string(signs->folder.variable)}});
   }
 
   // Whatever happens here, the agent's status counts.
@@ -219,9 +182,7 @@ class Run {
       ServerClient server(server_, invocation_.localizer, 60s);
       const SavedRun saved = save_run(folder, server, invocation_);
       // It may have complained of its arguments, or nothing was said.
-      if (!saved.is_heard_of && entry_.exit_code == 0 && !is_connected(settings(), env_))
-        invocation_.note("cli-run-no-session", {{"agent", std::string(label_of(entry_.agent))},
-                                                {"name", std::string(record::name(entry_.agent))}});
+      if (!saved.is_heard_of && entry_.exit_code == 0) tell_of_missing_session();
       else if (!saved.is_linked && saved.events > 0 && traits_of(entry_.agent).listens_from == HookEvent::session_start)
         invocation_.note("cli-run-not-told", {{"agent", std::string(label_of(entry_.agent))},
                                               {"server", display_server_url(server_)}});
@@ -253,8 +214,8 @@ class Run {
   HeldRun held_;
   std::optional<std::string> in_background_;  // the session that it goes on with
   std::string_view session_option_;  // that it needs for that
-  std::vector<std::string> context_;  // variables that name what we have written for the agent
-  bool is_told_ = false;  // there, what others did
+  std::string_view misleading_variable_;
+  Briefing briefing_;
 };
 
 }  // namespace

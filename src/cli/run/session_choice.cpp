@@ -53,6 +53,7 @@ class Choice {
       return harness_.agent == AgentKind::claude_code ? followed(std::move(earlier), *session) : earlier;
     }
     check_store(id);
+    if (!started_.source_cursor) return std::nullopt;  // nothing was ever said there, and some agents keep no such session
     invocation_.note("cli-run-session-gone", {{"harness", name_},
                                               {"session", shown(id)},
                                               {"workstream", started_.workstream_name}});

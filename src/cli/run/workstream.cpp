@@ -9,6 +9,7 @@
 #include "cli/hook/patience.h"
 #include "cli/hook/session_import.h"
 #include "cli/settings/capture_mode.h"
+#include "cli/settings/sandbox.h"
 #include "cli/settings/server_profiles.h"
 
 namespace orvane::cli {
@@ -44,6 +45,7 @@ hooks::CheckoutRequest checkout_request(const fs::path& directory, const Process
 }
 
 std::string lease_owner(const ProcessEnv& env) {
+  if (auto outside = env.text(sandbox_mark)) return *std::move(outside);
   char name[256] = {};
   std::string host = ::gethostname(name, sizeof name - 1) == 0 && name[0] ? name : env.text("HOSTNAME").value_or("localhost");
   if (host == "hook-attach") host.insert(0, "host-");  // the server means other sessions by that

@@ -77,6 +77,7 @@ std::string_view advice_on(const ServerResponseError& refusal, const ServerTarge
   const std::string_view reason = json::text_of(answer, "error");
   if (reason == "LLM provider not configured on server") return "cli-http-no-model";
   if (reason == "embedder not configured on server") return "cli-http-no-embedder";
+  if (refusal.status == 409 && reason.find("with force=true") != reason.npos) return "cli-http-agent-at-work";
   return {};
 }
 

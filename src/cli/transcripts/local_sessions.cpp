@@ -106,7 +106,7 @@ fs::path home_of(const fs::path& directory) {
 
 class Search {
  public:
-  explicit Search(const fs::path& directory) : home_(home_of(directory)) {
+  explicit Search(const fs::path& directory) : home_(home_of(directory)), directory_(directory) {
     const auto repository = find_repository(directory);
     root_ = repository ? repository->root : directory;
     for (const fs::path& known : {directory, root_})
@@ -114,6 +114,14 @@ class Search {
   }
 
   const fs::path& root() const { return root_; }
+
+  // The nearest directory that has the file, from here up to the root of the checkout.
+  fs::path holder_of(std::string_view file) const {
+    std::error_code unknown;
+    for (fs::path each = directory_; files::is_within(each, root_) && each != root_; each = each.parent_path())
+      if (fs::exists(each / file, unknown)) return each;
+    return root_;
+  }
 
   // The directory that a session means by `place`; empty where that is none of ours.
   const std::string& find(const std::string& place) {
@@ -124,6 +132,7 @@ class Search {
 
  private:
   const fs::path home_;
+  const fs::path directory_;
   fs::path root_;
   std::map<std::string, std::string> known_;
 };
@@ -160,14 +169,15 @@ void search_files(const Form& form, Search& search, Clock::time_point end, const
 
 void search_database(const Form& form, Search& search, const fs::path& store, std::vector<LocalSession>& found) {
   const bool is_in_checkout = form.database->is_in_checkout;
-  const fs::path file = (is_in_checkout ? search.root() : store) / form.database->file;
+  const fs::path holder = is_in_checkout ? search.holder_of(form.database->file) : store;
+  const fs::path file = holder / form.database->file;
   if (!fs::exists(file)) return;
   // Whoever has made the repository could put words into its user's mouth.
-  if (is_in_checkout && !IgnoredFiles(search.root()).cover(std::string(form.database->file))) return;
+  if (is_in_checkout && !IgnoredFiles(search.root()).cover(file.lexically_relative(search.root()))) return;
   db::Connection db = open_database(file);
   if (!db.value<bool>("SELECT EXISTS (SELECT 1 FROM sqlite_schema WHERE name = ?1)", form.database->table)) return;
   for (const db::Row& row : db.query(form.database->sessions, std::int64_t(most_sessions))) {
-    const std::string directory = is_in_checkout ? search.root().native() : search.find(row.get<std::string>(0));
+    const std::string directory = is_in_checkout ? holder.native() : search.find(row.get<std::string>(0));
     if (directory.empty()) continue;
     const std::chrono::sys_time<std::chrono::milliseconds> changed{
         std::chrono::milliseconds(row.get<std::int64_t>(1))};

@@ -83,6 +83,12 @@ TEST(LocalSessionsTest, AreFoundWhereEachAgentKeepsThem) {
                                                             {"kiro-cli", "sess_k"},
                                                             {"omp", "a"},
                                                             {"open-code", "ses_1"}}));
+  // Crush keeps them where it was started first.
+  fs::create_directories(shop / "src/deep");
+  fs::rename(shop / ".crush", shop / "src/.crush");
+  EXPECT_EQ(find_local_sessions(AgentKind::crush, {}, shop / "src/deep", soon).size(), 1u);
+  EXPECT_EQ(find_local_sessions(AgentKind::crush, {}, shop, soon).size(), 0u);
+
   // Its user has chosen the folder, and all of them lie right there.
   write("mine/2027_m.jsonl", "{" + here + "}\n");
   write("mine/2027_m/Scout.jsonl", "{" + here + "}\n");

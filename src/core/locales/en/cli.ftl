@@ -45,6 +45,7 @@ cli-refused-nobody = the server wants to know who asks. Get a key from whoever r
 cli-refused-token = the server does not accept this token. Its own one lies on the server's machine, where `orvane init` has put it: in the file auth-tokens/default of the data directory. Set ORVANE_AUTH_TOKEN to it.
 cli-refused-key = your API key is no longer valid. Ask whoever runs the server for another (`orvane api-key add`), and keep it on this machine with `orvane install-hooks --agent <agent> --apply --auth-token <key>`.
 cli-refused-sign-in = the server does not accept your sign-in; it may have ended. Sign in again with `orvane auth login oidc-device`.
+cli-http-agent-at-work = an agent has worked in this project lately. With `--force` it moves all the same, and what the agent still writes follows it.
 cli-http-open-server = this server lets everybody in, whoever they are. Before people can have accounts and rights, type `orvane auth enable` on its machine and start it anew.
 cli-refused-profile = the server does not accept the token of the server profile that this checkout selects. Keep the right one with `orvane server add <name> --url { $server } --auth-token-stdin`; `orvane server list` shows the names.
 cli-http-operators-only = this command is for the server's operator, as several people use it. `orvane call` does what your agents may do: `orvane call memory_recent`, for example.
@@ -1167,6 +1168,7 @@ cli-run-server-out-of-reach = orvane: { $server } is out of reach: { $error }. {
 cli-run-not-saved = orvane: this conversation is not on the server yet ({ $error }). The next `orvane run` saves it, or `orvane recover`.
 cli-run-saved-later = orvane: the server is away, so this conversation is saved with the next `orvane run`, or by `orvane recover`.
 cli-run-no-session = orvane: no session of { $agent } was found, so nothing was saved. Connect it with `orvane install-hooks --agent { $name } --apply`.
+cli-run-hidden-session = orvane: no session of { $agent } was found, so nothing was saved. If `{ $program }` sets { $variable }, let orvane know it too: `orvane run --env { $variable }=<folder> ...`, or a profile of `orvane run`.
 cli-run-still-waits = orvane: a conversation with { $agent } in { $directory } is not on the server yet ({ $error })
 cli-run-other-server = it belongs to { $server }, and this checkout uses another server now
 cli-recover-journal =

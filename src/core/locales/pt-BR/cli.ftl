@@ -45,6 +45,7 @@ cli-refused-nobody = o servidor quer saber quem pergunta. Peça uma chave a quem
 cli-refused-token = o servidor não aceita este token. O dele fica na máquina do servidor, onde `orvane init` o guardou: no arquivo auth-tokens/default do diretório de dados. Defina ORVANE_AUTH_TOKEN com ele.
 cli-refused-key = a sua chave de API não vale mais. Peça outra a quem opera o servidor (`orvane api-key add`) e guarde-a nesta máquina com `orvane install-hooks --agent <agente> --apply --auth-token <chave>`.
 cli-refused-sign-in = o servidor não aceita o seu login; ele pode ter expirado. Entre de novo com `orvane auth login oidc-device`.
+cli-http-agent-at-work = um agente trabalhou neste projeto há pouco. Com `--force` ele muda de lugar mesmo assim, e o que o agente ainda escrever vai atrás dele.
 cli-http-open-server = este servidor deixa todos entrarem, seja quem for. Para que as pessoas tenham contas e direitos, digite `orvane auth enable` na máquina dele e inicie-o de novo.
 cli-refused-profile = o servidor não aceita o token do perfil de servidor que este checkout seleciona. Guarde o token certo com `orvane server add <nome> --url { $server } --auth-token-stdin`; `orvane server list` mostra os nomes.
 cli-http-operators-only = este comando é para quem opera o servidor, pois várias pessoas o usam. `orvane call` faz o que os seus agentes podem fazer: por exemplo, `orvane call memory_recent`.
@@ -1171,6 +1172,7 @@ cli-run-server-out-of-reach = orvane: { $server } está fora de alcance: { $erro
 cli-run-not-saved = orvane: esta conversa ainda não está no servidor ({ $error }). O próximo `orvane run` a salva, ou `orvane recover`.
 cli-run-saved-later = orvane: o servidor está inacessível, então esta conversa é salva com o próximo `orvane run`, ou por `orvane recover`.
 cli-run-no-session = orvane: nenhuma sessão de { $agent } foi encontrada, então nada foi salvo. Conecte-o com `orvane install-hooks --agent { $name } --apply`.
+cli-run-hidden-session = orvane: nenhuma sessão de { $agent } foi encontrada, então nada foi salvo. Se `{ $program }` define { $variable }, informe-a também ao orvane: `orvane run --env { $variable }=<pasta> ...`, ou um perfil de `orvane run`.
 cli-run-still-waits = orvane: uma conversa com { $agent } em { $directory } ainda não está no servidor ({ $error })
 cli-run-other-server = ela pertence a { $server }, e este checkout usa outro servidor agora
 cli-recover-journal =
