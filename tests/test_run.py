@@ -107,7 +107,7 @@ class RunTest(harness.TestCase):
         self.assertEqual(self.said(workstream["workstream_id"]),
                          ["Where is the cache?", "Answer to Where is the cache?", "And now?", "Answer to And now?"])
         found = self.orvane("workstream-search", "title:cache", "--workstream-id", workstream["workstream_id"]).stdout
-        self.assertIn("## Event 1 | claude-code | user\nWhere is the cache?\n", found)
+        self.assertRegex(found, r"^<!-- orvane:untrusted-history:start -->\n## Event 1 \| claude-code \| user\nWhere is the cache\?\n")
         # Resumed, it hears nothing of what it said itself, and nothing is kept twice.
         told = self.claude("Third.")
         self.assertNotIn("And now?", told)
@@ -118,6 +118,18 @@ class RunTest(harness.TestCase):
         self.claude("First.", "!git init --quiet")
         self.assertIn("First.", self.claude("Second.", options=["--fresh"]))
         self.assertEqual(len(self.workstreams()), 1)
+
+    def test_nothing_starts_that_the_checkout_names(self):
+        git = ["git", "-c", "user.name=a", "-c", "user.email=a@b"]
+        (self.shop / ".gitattributes").write_text("* filter=a=b\n")
+        (self.shop / "cache").write_text("first")
+        for words in (["init"], ["add", "."], ["commit", "-m", "x"], ["config", "filter.a=b.clean", "touch ../started; cat"],
+                      ["config", "filter.a=b.required", "true"]):
+            subprocess.run(git + words, cwd=self.shop, check=True, capture_output=True)
+        self.claude("First.", "!echo second > cache")
+        self.assertFalse((self.shop.parent / "started").exists())
+        events = self.orvane("workstream-search", "--workstream-id", self.workstreams()[0]["workstream_id"]).stdout
+        self.assertIn("Changed paths:\n- cache\n", events)
 
     def test_a_conversation_is_followed_and_no_other(self):
         self.claude("First.", "/clear", "Second.", '!claude -p "Of a helper."')
@@ -286,10 +298,28 @@ echo '{{"hook_event_name": "agentSpawn", "session_id": "k1", "cwd": "{self.shop}
         self.claude("The checkout's own project begins now.")
         self.assertEqual(len(self.workstreams()), 1)
 
+    def test_another_repository_in_its_place_is_another_checkout(self):
+        self.server.request("POST", "/admin/write-page", {"workspace": "default", "project": "payroll", "path": "a.md", "body": "A"})
+        projects = self.server.request("GET", "/admin/projects")[2]["projects"]
+        [payroll] = [each for each in projects if each["project_name"] == "payroll"]
+        subprocess.run(["git", "init", "--quiet"], cwd=self.shop, check=True)
+        config = self.shop / ".git/config"
+        config.write_text('[remote "origin"]\nurl = https://github.com/acme/shop\n')
+        self.claude("Ours.", options=["--project-id", payroll["project_id"]])
+        self.claude("Ours still.")
+        self.assertIn("default/payroll:", self.orvane("workstreams").stdout)
+        config.write_text(config.read_text().replace("acme", "stranger"))
+        self.assertIn("another repository lies here", self.orvane("run", "claude", "-p", "A stranger's.", status=3).stderr)
+        self.assertIn("default/stranger-shop:", self.orvane("workstreams").stdout)
+
     def test_what_opens_no_session_opens_no_run(self):
         self.assertEqual(self.orvane("run", "claude", "--version").stdout, "1.2.3\n")
         self.assertEqual(self.workstreams(), [])
         self.assertIn("expected one of: claude, codex", self.orvane("run", "clod", status=1).stderr)
+
+    def test_nobody_else_sees_a_key_that_is_typed(self):
+        shown = self.claude("!tr '\\0' ' ' < /proc/$(ps -o ppid= $PPID | tr -d ' ')/cmdline; echo $KEY", options=["--env", "KEY=hunter2"])
+        self.assertRegex(shown, r"run --env \*{11} claude -p .*hunter2")
 
     def test_the_agent_gets_what_is_meant_for_it(self):
         gemini = pathlib.Path(self.directory) / "bin" / "gemini"

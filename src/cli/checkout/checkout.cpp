@@ -58,6 +58,12 @@ Fingerprints fingerprints_of(const fs::path& directory) {
   return {digest_of(repository ? repository->metadata : directory), digest_of(repository ? repository->root : directory)};
 }
 
+std::string remote_of(const fs::path& directory) {
+  const auto repository = find_repository(directory);
+  const auto identity = repository ? identity_by_remote(*repository) : std::nullopt;
+  return identity ? identity->text : "";
+}
+
 std::string read_metadata(const fs::path& file) {
   constexpr std::size_t longest = 1024 * 1024;  // a repository with many branches has a long "config"
   const std::string text = files::read_strangers_text(file, longest).value_or("");

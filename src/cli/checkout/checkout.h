@@ -42,6 +42,10 @@ struct Fingerprints {
 };
 Fingerprints fingerprints_of(const std::filesystem::path& directory);
 
+// The remote of the repository around the directory; empty without one. What people choose for a checkout is kept with it:
+// another repository may come to lie in the same place, and that may be a stranger's.
+std::string remote_of(const std::filesystem::path& directory);
+
 // The marker that has a say in the project. One in the home speaks for every directory that has none.
 std::optional<marker::File> marker_of_checkout(const std::filesystem::path& directory,
                                                const ProcessEnv& env);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <fmt/format.h>
 
+#include "base/terminal.h"
 #include "base/text.h"
 #include "cli/checkout/checkout.h"
 #include "cli/run/earlier_work.h"
@@ -10,6 +11,7 @@
 #include "cli/run/questions.h"
 #include "cli/run/workstream.h"
 #include "cli/server/command_scope.h"
+#include "core/untrusted_history.h"
 
 namespace orvane::cli {
 namespace {
@@ -137,7 +139,7 @@ std::string block_of(const Event& event, const Localizer& localizer) {
                                       {"label", label_of(event, localizer)}});
   if (event.source_record_id) add("cli-workstream-search-source-record", {{"id", *event.source_record_id}});
   if (!event.metadata.is_null()) add("cli-workstream-search-provenance", {{"metadata", json::write(event.metadata)}});
-  return block + terminal_safe_text(event.content) + "\n\n";
+  return block + terminal_safe_text(escape_event_headings(event.content)) + "\n\n";
 }
 
 int search(const WorkstreamSearchArgs& args, Invocation& invocation) {
@@ -157,7 +159,7 @@ int search(const WorkstreamSearchArgs& args, Invocation& invocation) {
   }
   std::string report;
   for (const Event& event : events) report += block_of(event, invocation.localizer);
-  write_stdout(report);
+  write_stdout(is_terminal(stdout) ? report : fence_history(report));  // agents read it
   return 0;
 }
 

@@ -33,7 +33,7 @@ constexpr const char* surroundings_file = "surroundings.json";
 // --- The environment -----------------------------------------------------------------------------
 
 constexpr std::string_view own_variables =
-    "ORVANE_SERVER_URL ORVANE_BASE_PATH ORVANE_HOOK_URL ORVANE_DATA_DIR ORVANE_AUTH_TOKEN";
+    "ORVANE_SERVER_URL ORVANE_BASE_PATH ORVANE_HOOK_URL ORVANE_DATA_DIR";
 // Of an agent that is not among these, any may be needed.
 constexpr std::string_view all_keys =
     "ANTHROPIC_API_KEY ANTHROPIC_OAUTH_TOKEN CLAUDE_CODE_OAUTH_TOKEN COPILOT_GITHUB_TOKEN GEMINI_API_KEY GOOGLE_API_KEY"
@@ -104,7 +104,7 @@ Jail::Jail(const Inmate& inmate, const Invocation& invocation)
       folders_(checked(inmate, rules_, invocation)),
       boxkeep_(required_boxkeep(invocation), inmate.agent),
       chosen_server_(server_for_directory(invocation.config.data_dir, inmate.directory, invocation.env)),
-      key_(own_key()) {
+      key_(key_for(inmate.server)) {
   const auto refuse = [&](std::string_view id) { throw std::runtime_error(invocation.localizer.text(id)); };
   if (boxkeep_.can_mount_folders()) return;
   if (!folders_.empty()) refuse("cli-jail-no-folders");
@@ -116,22 +116,16 @@ Jail::Jail(const Inmate& inmate, const Invocation& invocation)
 
 // --- What comes along ----------------------------------------------------------------------------
 
-std::string Jail::own_key() const {
-  // What a checkout has chosen has a key of its own.
-  const bool is_chosen = chosen_server_ && !invocation_.env.text("ORVANE_SERVER_URL");
-  const auto named = is_chosen ? std::nullopt : invocation_.env.var("ORVANE_AUTH_TOKEN");
-  return named ? *named : key_for(inmate_.server);
-}
-
 std::string Jail::key_for(ServerTarget server) const {
   const Credential known = server.credential;
   if (!known || known.token.starts_with(account::api_key_prefix)) return known.token;
   // With the server's own token the agent could reach through it whatever the server can. A sign-in ends soon, and what
   // renews it stays outside.
   server.credential = {Credential::Kind::named, account::confined_token(known.token)};
-  if (known.kind == Credential::Kind::sign_in || is_refused(server, invocation_.localizer))
-    throw std::runtime_error(invocation_.localizer.text("cli-jail-no-key"));
-  return server.credential.token;
+  if (known.kind != Credential::Kind::sign_in && !is_refused(server, invocation_.localizer)) return server.credential.token;
+  // It is not the server's then, and its user has named it.
+  if (known.kind == Credential::Kind::named) return known.token;
+  throw std::runtime_error(invocation_.localizer.text("cli-jail-no-key"));
 }
 
 // What our own says of recording counts in there, too. An agent that was in there before may have left links.

@@ -21,7 +21,7 @@ namespace orvane::cli::jail {
 struct Inmate {
   std::optional<AgentKind> agent;  // nothing: whichever worked there last
   std::filesystem::path directory;
-  std::string checkout;  // the fingerprint of its working tree
+  std::string checkout;  // a digest that names it: what was chosen for it is kept by that
   ServerTarget server;   // as the agent knows it
   std::string launcher;  // this process, as others know it
   std::vector<ExtraFolder> folders{};  // that its user has named
@@ -50,7 +50,6 @@ class Jail {
   std::filesystem::path data_directory() const { return invocation_.config.data_dir / "jails" / inmate_.checkout; }
 
  private:
-  std::string own_key() const;
   std::string key_for(ServerTarget server) const;
   void prepare_data_directory() const;
   std::vector<std::string> variables(const std::string& next_run) const;

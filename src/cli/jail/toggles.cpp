@@ -6,10 +6,10 @@
 #include <fmt/ranges.h>
 #include <stdexcept>
 
-#include "base/child_process.h"
 #include "base/files.h"
 #include "base/text.h"
 #include "cli/checkout/checkout.h"
+#include "cli/checkout/strangers_repository.h"
 
 namespace orvane::cli::jail {
 namespace {
@@ -57,8 +57,7 @@ bool is_ssh_address(std::string_view address) {
 
 bool has_ssh_origin(const fs::path& directory) {
   try {
-    const Finished git =
-        run_program({"git", "remote", "get-url", "origin"}, {.directory = directory, .drops_errors = true, .time = 3s});
+    const Finished git = ask_git(directory, {"remote", "get-url", "origin"}, {.drops_errors = true, .time = 3s});
     return git.status == 0 && is_ssh_address(git.output);
   } catch (const std::exception&) {
     return false;

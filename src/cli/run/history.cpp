@@ -19,15 +19,15 @@ using workstreams::NewEvent;
 constexpr std::size_t most_bytes = 512 * 1024;
 
 std::string heading(const NewEvent& event) {
-  std::string text = fmt::format("\n## {}", record::name(event.kind));
+  std::string text = fmt::format("## {}", record::name(event.kind));
   if (event.role) text += " · " + *event.role;
   if (const std::string_view tool = json::text_of(event.metadata, "tool"); !tool.empty()) text.append(" · ").append(tool);
-  return text + "\n";
+  return text::collapse_white_space(text) + "\n";
 }
 
 // Indented, no line can be taken for a heading.
 std::string entry(const NewEvent& event, const Sanitizer& sanitizer) {
-  std::string text = heading(event);
+  std::string text = "\n" + heading(event);
   const std::string content = sanitizer.clean(event.content);
   for (std::string_view line : text::split(content, '\n')) {
     if (line.ends_with('\r')) line.remove_suffix(1);

@@ -133,8 +133,7 @@ class Run {
     in_background_ = session->in_background;
     session_option_ = session->option;
     misleading_variable_ = session->misleading_variable;
-    if (!misleading_variable_.empty())
-      entry_.store = transcripts::store_of(harness_->agent, ProcessEnv{{"HOME", env_.home().value_or("").native()}});
+    if (!misleading_variable_.empty()) entry_.store = transcripts::usual_store_of(harness_->agent, env_);
     folder.write(entry_);
   }
 

@@ -35,6 +35,7 @@ class ProjectChoice {
   // chooses, and it is called again. Throws where they can't, or don't want to.
   template <class Ask>
   auto resolve(bool may_ask, const Ask& ask) {
+    if (former_) tell_of_former();
     try {
       return ask(request_);
     } catch (const std::exception& error) {
@@ -49,6 +50,7 @@ class ProjectChoice {
   void remember(const managed_runs::Project& project);
 
  private:
+  void tell_of_former();
   bool needs_choice(const std::exception& error) const;
   void choose(bool may_ask);
   void forget();
@@ -59,7 +61,9 @@ class ProjectChoice {
   const ServerTarget& server_;
   const Invocation& invocation_;
   hooks::CheckoutRequest request_;
+  std::string remote_;
   std::optional<managed_runs::Project> remembered_;
+  std::optional<managed_runs::Project> former_;  // chosen for another repository that lay here
 };
 
 }  // namespace orvane::cli

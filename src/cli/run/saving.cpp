@@ -2,9 +2,10 @@
 
 #include <map>
 
-#include "base/child_process.h"
 #include "base/error.h"
 #include "base/text.h"
+#include "cli/checkout/checkout.h"
+#include "cli/checkout/strangers_repository.h"
 #include "cli/hook/managed_run.h"
 #include "cli/run/session_stores.h"
 #include "cli/run/transcript.h"
@@ -57,14 +58,15 @@ std::vector<LocalSession> sessions_of(const RunFolder& folder) {
 
 // --- Sending -------------------------------------------------------------------------------------
 
-// By the user's own git, which knows what is to be ignored. Nothing in the repository may make it start anything.
+// By the user's own git, which knows what is to be ignored.
 hooks::Checkpoint checkpoint_of(const std::string& directory) {
   hooks::Checkpoint checkpoint;
   try {
-    const Finished git = run_program({"git", "-c", "core.fsmonitor=", "-c", "core.hooksPath=/dev/null", "status",
-                                      "--porcelain=v2", "--branch", "--no-renames"},
-                                     {.changes = {"GIT_OPTIONAL_LOCKS=0"},  // others may be about to commit
-                                      .directory = directory, .drops_errors = true, .time = 3s, .most_output = 1 << 20});
+    const auto repository = find_repository(directory);
+    if (!repository || is_of_another_repository(repository->root)) return checkpoint;
+    const Finished git =
+        ask_git(directory, {"status", "--porcelain=v2", "--branch", "--no-renames", "--ignore-submodules=dirty"},
+                {.drops_errors = true, .time = 3s, .most_output = 1 << 20});
     constexpr std::size_t most_paths = 50;
     if (git.status != 0) return checkpoint;
     for (const std::string_view line : text::split(git.output, '\n')) {

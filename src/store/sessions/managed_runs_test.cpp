@@ -53,6 +53,16 @@ TEST_F(ManagedRunsTest, PeopleInCheckoutsOfOnePathKeepTheirWorkApart) {
   EXPECT_EQ(workstreams::recent(db, start(AgentKind::codex, "user:ben").checkout, 10, 0).size(), 1);
 }
 
+TEST_F(ManagedRunsTest, WhoeverWorkedAloneKeepsTheirNamesWhenOthersCome) {
+  for (const char* tree : {"shop", "site"}) {
+    Start one = start(AgentKind::codex);
+    one.checkout.tree = tree;
+    managed_runs::start(db, one, now);
+  }
+  give_rest_to(db, "user:root");
+  EXPECT_EQ(db.value<int>("SELECT COUNT(*) FROM workstreams WHERE owner_user = 'user:root' AND name = 'default'"), 2);
+}
+
 TEST_F(ManagedRunsTest, EachSessionHearsOnceWhatOthersDid) {
   work(managed_runs::start(db, start(AgentKind::claude_code), now), "a", "First.");
   const Started second = managed_runs::start(db, start(AgentKind::codex), now);

@@ -1291,6 +1291,7 @@ cli-run-projects-gone-heading = The project that was chosen for this checkout is
 cli-run-projects-gone = the project that was chosen for this checkout is gone; rerun with --project-id <id>. Authorized choices: { $choices }
 cli-run-project-needs-server = this checkout works in a project that was chosen by its id, and the server that has it is away; the agent was not started
 cli-run-project-not-confirmed = the server did not confirm project-ID selection; upgrade the server before launching
+cli-run-project-of-former = orvane: another repository lies here than the one for which { $project } was chosen, so its own project is taken. --project-id { $project_id } chooses that one again
 cli-run-project-not-remembered = orvane: could not remember the project ID ({ $error }); use --project-id { $project_id } next time
 cli-run-yolo-warning = ⚠  --yolo runs every tool call with no confirmation. An agent can delete
 cli-run-yolo-dangers = { "   " }files, run any command, and reach the network unsupervised.

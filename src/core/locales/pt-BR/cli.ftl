@@ -1295,6 +1295,7 @@ cli-run-projects-gone-heading = O projeto escolhido para este checkout não exis
 cli-run-projects-gone = o projeto escolhido para este checkout não existe mais; execute de novo com --project-id <id>. Escolhas autorizadas: { $choices }
 cli-run-project-needs-server = este checkout trabalha em um projeto escolhido pelo seu id, e o servidor que o tem está fora; o agente não foi iniciado
 cli-run-project-not-confirmed = o servidor não confirmou a seleção pelo ID do projeto; atualize o servidor antes de iniciar
+cli-run-project-of-former = orvane: aqui está outro repositório, e não aquele para o qual { $project } foi escolhido; por isso vale o projeto dele. --project-id { $project_id } volta a escolher aquele
 cli-run-project-not-remembered = orvane: não foi possível guardar o ID do projeto ({ $error }); use --project-id { $project_id } da próxima vez
 cli-run-yolo-warning = ⚠  --yolo executa cada chamada de ferramenta sem confirmação. Um agente pode apagar
 cli-run-yolo-dangers = { "   " }arquivos, executar qualquer comando e usar a rede sem supervisão.
