@@ -398,8 +398,12 @@ echo '{{"hook_event_name": "agentSpawn", "session_id": "k1", "cwd": "{self.shop}
         self.talk(self.shop, yolo, (b"Proceed?", b"\n"), (b"Select [q]:", b"q\n"))
 
     def test_on_a_terminal_the_work_goes_on(self):
-        self.talk(self.shop, ["run", "claude"], (b"Select [q]:", b"9\n"), (b"Choose a listed number", b"r\n"),
-                  (b"Select [q]:", b"q\n"))
+        wrapper = pathlib.Path(self.directory) / "bin" / "claude-work"
+        wrapper.write_text('#!/bin/sh\necho "at work"\nexec claude "$@"\n')
+        wrapper.chmod(0o755)
+        shown = self.talk(self.shop, ["run", "claude-work"], (b"Select [q]:", b"9\n"), (b"Choose a listed number", b"r\n"),
+                          (b"Select [q]:", b"q\n"))
+        self.assertEqual(shown.count("at work"), 2)
 
     def test_earlier_conversations_can_be_taken_in(self):
         subprocess.run(["claude", "-p", "Before orvane run."], cwd=self.shop, env=self.environment(), check=False, capture_output=True)
