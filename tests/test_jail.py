@@ -129,6 +129,12 @@ class JailTest(harness.TestCase):
         self.talk(self.shop, yolo, (b"Proceed?", b"\n"), (b"inside it?", b"\x04"), (b"not confirmed", b""), status=1)
         self.talk(self.shop, [*yolo, "--no-jail"], (b"Proceed?", b"\n"), (b"Select [q]:", b"q\n"))
 
+    def test_a_cloned_checkout_opens_nothing_by_itself(self):
+        (self.shop / ".boxkeep").write_text("docker = true\n")
+        self.talk(self.shop, ["run", "--yolo", "claude"], (b"Proceed?", b"\n"), (b"inside it?", b"\n"),
+                  (b"[ ] 3) Docker socket", b"\n"), (b"Select [q]:", b"q\n"))
+        self.assertIn(" --no-docker ", self.called())
+
     def test_boxkeep_may_ask_for_itself(self):
         (self.home / "bin/knows").write_text(FIRST + " --harness --forward-port")
         shown = self.talk(self.shop, ["run", "--yolo", "claude"], (b"Proceed?", b"\n"), (b"inside it?", b"\n"),

@@ -221,7 +221,7 @@ std::string Jail::summary(std::span<const Choice> choices, std::span<const Extra
   Words names;
   for (const ExtraFolder& folder : folders) names.push_back(folder.text());
   add("cli-jail-folders", names);
-  if (boxkeep_.profile().empty() && has_project_file(inmate_.directory))
+  if (boxkeep_.profile().empty() && has_settings(inmate_.directory))
     parts.push_back(localizer.text("cli-jail-project-file"));
   return parts.empty() ? localizer.text("cli-jail-enters-bare")
                        : localizer.text("cli-jail-enters", {{"access", fmt::format("{}", fmt::join(parts, "; "))}});
@@ -250,8 +250,11 @@ int Jail::run(std::string_view toggles) {
 
 int Jail::ask_and_run() {
   const bool asks_itself = !boxkeep_.profile().empty();
+  // What its user says of all checkouts holds. What a checkout says of itself may be a stranger's wish, or an agent's.
+  const auto home = invocation_.env.home();
+  const bool has_own_settings = home && has_settings(*home);
   std::vector<Offer> offers;
-  if (!asks_itself && !has_project_file(inmate_.directory))
+  if (!asks_itself && !has_own_settings)
     offers = offered_toggles(boxkeep_, inmate_.directory, invocation_.env);
   if (offers.empty() && !(asks_itself && boxkeep_.can_mount_folders())) return enter({}, folders_, "");
 
