@@ -93,6 +93,7 @@ class JailTest(harness.TestCase):
     def test_nothing_is_lost_in_there(self):
         self.orvane("run", "--jail", "claude", "-p", "Hello.", f"!kill -9 {self.server.process.pid}", status=3)
         self.server.process.wait(10)
+        self.assertEqual(len(harness.waiting_events(self.server.data_dir)), 1, "the session's end")
         self.server = self.start_server(port=self.server.port)
         self.assertIn('"outcome": "imported"', self.orvane("recover", "--json").stdout)
         self.assertIn("Hello.", self.orvane("run", "--fresh", "claude", "-p", "Next.", status=3).stdout)

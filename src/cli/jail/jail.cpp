@@ -13,6 +13,8 @@
 #include "base/terminal.h"
 #include "base/text.h"
 #include "base/toml_document.h"
+#include "cli/hook/drain.h"
+#include "cli/hook/spool.h"
 #include "cli/jail/checklist.h"
 #include "cli/jail/saved_choices.h"
 #include "cli/jail/surroundings.h"
@@ -274,6 +276,16 @@ int Jail::ask_and_run() {
     invocation_.note("cli-jail-not-remembered", {{"error", describe(error)}});
   }
   return enter(choices, checklist.folders(), next_run(choices, checklist.folders()));
+}
+
+void Jail::take_over_events() const {
+  const fs::path& data_dir = invocation_.config.data_dir;
+  const auto* server = chosen_server_ ? std::get_if<ChosenServer>(&*chosen_server_) : nullptr;
+  try {
+    if (spool::take_over(data_directory(), inmate_.server.url(), key_, server ? server->name : "", data_dir) > 0)
+      start_drain(data_dir);
+  } catch (const std::exception&) {  // they stay where the next agent in there sends them
+  }
 }
 
 void Jail::refuse_blocked(const Words& options, const Words& command, const Words& variables) const {
