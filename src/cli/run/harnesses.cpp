@@ -197,10 +197,9 @@ const agents::Agent& settings_of(const Harness& harness, const std::string& prog
 void require_program(const Harness& harness, const std::string& program, const Invocation& invocation) {
   const std::string name(program.empty() ? harness.program : program);
   if (agents::find_program(name, invocation.env)) return;
-  if (!program.empty()) throw std::runtime_error(invocation.localizer.text("cli-run-no-such-program", {{"program", program}}));
   std::string message = invocation.localizer.text("cli-run-missing-program",
                                                   {{"harness", std::string(harness.name)}, {"program", name}});
-  if (!harness.install.empty())
+  if (!harness.install.empty() && program.empty())
     message += " " + invocation.localizer.text("cli-run-how-to-install", {{"command", std::string(harness.install)}});
   throw std::runtime_error(message);
 }

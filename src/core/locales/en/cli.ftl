@@ -1150,7 +1150,6 @@ cli-message-cancelled =
 
 cli-run-no-directory = could not read the current directory; change into the directory of your project
 cli-run-unknown-agent = invalid value '{ $name }' for harness; expected one of: { $names }, or any `claude*` spelling
-cli-run-no-such-program = --executable: there is no program `{ $program }`; give its path, or a name that is in your PATH
 cli-run-missing-program = managed { $harness } executable `{ $program }` was not found in the host PATH; install it or pass `--executable`.
 cli-run-how-to-install = Its maker's way to install it: `{ $command }`
 cli-run-no-wrapper = orvane: no `{ $name }` executable found on PATH; running plain `{ $harness }`. To use a wrapper, put it on PATH or pass `--executable <path>`.

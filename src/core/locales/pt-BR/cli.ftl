@@ -1154,7 +1154,6 @@ cli-message-cancelled =
 
 cli-run-no-directory = não foi possível ler o diretório atual; entre no diretório do seu projeto
 cli-run-unknown-agent = valor inválido '{ $name }' para harness; esperado um de: { $names }, ou qualquer nome `claude*`
-cli-run-no-such-program = --executable: não há um programa `{ $program }`; informe o caminho dele, ou um nome que esteja no seu PATH
 cli-run-missing-program = o executável `{ $program }` do { $harness } gerenciado não foi encontrado no PATH do host; instale-o ou passe `--executable`.
 cli-run-how-to-install = A forma de instalá-lo indicada pelo fabricante: `{ $command }`
 cli-run-no-wrapper = orvane: nenhum executável `{ $name }` foi encontrado no PATH; executando `{ $harness }`. Para usar um wrapper, coloque-o no PATH ou passe `--executable <caminho>`.
