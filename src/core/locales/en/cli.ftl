@@ -1315,6 +1315,7 @@ cli-jail-no-folders = this boxkeep cannot mount extra folders (--map / --rw-map)
 cli-jail-refused-folder = cannot mount { $folder } in the jail: { $reason }
 cli-jail-no-folder = the folder does not exist
 cli-jail-not-a-folder = it is not a folder
+cli-jail-open-directory = the jail would hold nothing back here: the agent sees { $directory }, and with it { $folder }. Start it in the folder of your project
 cli-jail-closed-folder = it would expose { $folder }
 cli-jail-checkout = the checkout is already mounted
 cli-jail-github = GitHub CLI credentials

@@ -1319,6 +1319,7 @@ cli-jail-no-folders = este boxkeep não consegue montar outras pastas (--map / -
 cli-jail-refused-folder = não é possível montar { $folder } no jail: { $reason }
 cli-jail-no-folder = a pasta não existe
 cli-jail-not-a-folder = não é uma pasta
+cli-jail-open-directory = aqui a jail não protegeria nada: o agente vê { $directory }, e com isso { $folder }. Inicie-o na pasta do seu projeto
 cli-jail-closed-folder = isso exporia { $folder }
 cli-jail-checkout = o checkout já está montado
 cli-jail-github = Credenciais do GitHub CLI
