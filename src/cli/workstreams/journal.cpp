@@ -1,4 +1,4 @@
-#include "cli/run/journal.h"
+#include "cli/workstreams/journal.h"
 
 #include <algorithm>
 #include <system_error>
