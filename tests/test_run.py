@@ -412,6 +412,10 @@ echo '{{"hook_event_name": "agentSpawn", "session_id": "k1", "cwd": "{self.shop}
         self.talk(self.shop, ["run", "claude"], (b"1) " + transcript.stem.encode(), b"7\n"), (b"Enter 0 through 1.", b"\n"),
                   (b"exited successfully", b"\n"))
         self.assertEqual(self.said(self.workstreams()[0]["workstream_id"])[0], "Before orvane run.")
+        # There it belongs, and to no other project.
+        shown = self.talk(self.shop, ["run", "--project", "other", "claude"], (b"exited successfully", b"\n"))
+        self.assertIn("'other' is a new project", shown)
+        self.assertNotIn("Previous sessions", shown)
 
     def test_work_is_found_from_anywhere(self):
         self.assertIn("no managed checkout is linked", self.orvane("continue", status=1).stderr)
