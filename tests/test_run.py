@@ -333,7 +333,7 @@ echo '{{"hook_event_name": "agentSpawn", "session_id": "k1", "cwd": "{self.shop}
                                 (["--env-file", "variables", "--env", "WHERE=a=b", "gemini", "-p"], "-p a=b")):
             self.assertEqual(self.orvane("run", *words).stdout.strip(), expected)
         (self.shop / "variables").write_text("A=1\n\nB\n")
-        for words, reason in ((["--env", "A B=1", "gemini"], "KEY must not contain whitespace"),
+        for words, reason in ((["--", "-p", "hi"], "require an explicit harness"), (["--env", "A B=1", "gemini"], "KEY must not contain whitespace"),
                               (["--env-file", "variables", "gemini"], "variables:3: invalid value 'B' for --env; expected KEY=VALUE"),
                               (["--profile", "work", "gemini"], "  [run.profiles.work.env]"),
                               (["--executable", "./gone", "gemini"], "executable `./gone` was not found"),
