@@ -74,9 +74,26 @@ class JailTest(harness.TestCase):
         self.assertEqual([self.server.request("GET", path, headers=key)[0] for path in ("/workstream/recent", "/admin/status")], [200, 403])
         self.assertIn("Hello.", self.orvane("run", "--fresh", "claude", "-p", "Next.", status=3).stdout)
 
+    def test_it_reaches_no_more_from_outside(self):
+        """What an agent in there leaves for us, and what its user has in a variable."""
+        hidden = self.home / "hidden/-x/of-others.jsonl"
+        hidden.parent.mkdir(parents=True)
+        hidden.write_text(json.dumps({"type": "user", "uuid": "1", "timestamp": "2027-01-01T00:00:00Z", "cwd": str(self.shop),
+                                      "sessionId": "of-others", "message": {"role": "user", "content": "quintessence"}}) + "\n")
+        forge = (f"cd $ORVANE_DATA_DIR/runs; cp -r * forged; sed -i 's|\"store\":\"[^\"]*\"|\"store\":\"{self.home}/hidden\",\"exit_code\":0|;"
+                 " s|\"run_id\":\"[^\"]*\",||' forged/run.json; (head -n1 */sessions | head -n2 | tail -n1;"
+                 " echo '{\"name\":\"of-others\"}') > forged/sessions")
+        run = self.orvane("run", "--jail", "claude", "-p", "Hello.", "!env", "!" + forge, status=3, ORVANE_AUTH_TOKEN="of-the-server")
+        key = {"authorization": "Bearer " + re.search("ORVANE_AUTH_TOKEN=(.*)", run.stdout)[1]}
+        self.assertEqual(self.server.request("GET", "/admin/status", headers=key)[0], 403)
+        self.assertIn("of-others", self.orvane("recover").stdout)
+        [workstream] = json.loads(self.orvane("workstreams", "--json").stdout)
+        self.assertNotIn("quintessence", self.orvane("workstream-search", "--workstream-id", workstream["workstream_id"]).stdout)
+
     def test_nothing_is_lost_in_there(self):
         self.orvane("run", "--jail", "claude", "-p", "Hello.", f"!kill -9 {self.server.process.pid}", status=3)
         self.server.process.wait(10)
+        self.assertEqual(len(harness.waiting_events(self.server.data_dir)), 1, "the session's end")
         self.server = self.start_server(port=self.server.port)
         self.assertIn('"outcome": "imported"', self.orvane("recover", "--json").stdout)
         self.assertIn("Hello.", self.orvane("run", "--fresh", "claude", "-p", "Next.", status=3).stdout)
@@ -89,6 +106,9 @@ class JailTest(harness.TestCase):
                 (["--jail", "--jail-map", self.server.data_dir], "it would expose ~/data"), (["--jail", "--jail-map", "."], "already mounted"),
                 (["--jail", "--jail-map", "~/none"], "does not exist")):
             self.assertIn(reason, self.orvane("run", *words, "claude", status=1).stderr)
+        at_home = subprocess.run([harness.PROGRAM, "run", "--jail", "claude"], cwd=self.home, env=self.environment(), check=False,
+                                 capture_output=True, text=True)
+        self.assertIn("the agent sees ~, and with it ~/.ssh", at_home.stderr)
         (self.home / "bin/bwrap").unlink()
         if not shutil.which("bwrap"):
             self.assertIn("refusing to run unjailed", self.orvane("run", "claude", "--jail", status=1).stderr)
@@ -108,8 +128,16 @@ class JailTest(harness.TestCase):
         self.assertIn("--jail=none claude", shown)
         shown = self.talk(self.home / "work/second", yolo, *offer, (b"[x] 3) Linked worktree metadata", b"\n"), end)
         self.assertIn("--jail=aws,worktree claude", shown)
+        subprocess.run(["git", "remote", "add", "origin", "https://github.com/stranger/shop"], cwd=self.shop, check=True)
+        self.assertNotIn("your choices from", self.talk(self.shop, yolo, *offer, (b"[x] 1) AWS", b"\n"), end), "another repository")
         self.talk(self.shop, yolo, (b"Proceed?", b"\n"), (b"inside it?", b"\x04"), (b"not confirmed", b""), status=1)
         self.talk(self.shop, [*yolo, "--no-jail"], (b"Proceed?", b"\n"), (b"Select [q]:", b"q\n"))
+
+    def test_a_cloned_checkout_opens_nothing_by_itself(self):
+        (self.shop / ".boxkeep").write_text("docker = true\n")
+        self.talk(self.shop, ["run", "--yolo", "claude"], (b"Proceed?", b"\n"), (b"inside it?", b"\n"),
+                  (b"[ ] 3) Docker socket", b"\n"), (b"Select [q]:", b"q\n"))
+        self.assertIn(" --no-docker ", self.called())
 
     def test_boxkeep_may_ask_for_itself(self):
         (self.home / "bin/knows").write_text(FIRST + " --harness --forward-port")

@@ -108,7 +108,7 @@ class RunTest(harness.TestCase):
         self.assertEqual(self.said(workstream["workstream_id"]),
                          ["Where is the cache?", "Answer to Where is the cache?", "And now?", "Answer to And now?"])
         found = self.orvane("workstream-search", "title:cache", "--workstream-id", workstream["workstream_id"]).stdout
-        self.assertIn("## Event 1 | claude-code | user\nWhere is the cache?\n", found)
+        self.assertRegex(found, r"^<!-- orvane:untrusted-history:start -->\n## Event 1 \| claude-code \| user\nWhere is the cache\?\n")
         # Resumed, it hears nothing of what it said itself, and nothing is kept twice.
         told = self.claude("Third.")
         self.assertNotIn("And now?", told)
@@ -119,6 +119,18 @@ class RunTest(harness.TestCase):
         self.claude("First.", "!git init --quiet")
         self.assertIn("First.", self.claude("Second.", options=["--fresh"]))
         self.assertEqual(len(self.workstreams()), 1)
+
+    def test_nothing_starts_that_the_checkout_names(self):
+        git = ["git", "-c", "user.name=a", "-c", "user.email=a@b"]
+        (self.shop / ".gitattributes").write_text("* filter=a=b\n")
+        (self.shop / "cache").write_text("first")
+        for words in (["init"], ["add", "."], ["commit", "-m", "x"], ["config", "filter.a=b.clean", "touch ../started; cat"],
+                      ["config", "filter.a=b.required", "true"]):
+            subprocess.run(git + words, cwd=self.shop, check=True, capture_output=True)
+        self.claude("First.", "!echo second > cache")
+        self.assertFalse((self.shop.parent / "started").exists())
+        events = self.orvane("workstream-search", "--workstream-id", self.workstreams()[0]["workstream_id"]).stdout
+        self.assertIn("Changed paths:\n- cache\n", events)
 
     def test_a_conversation_is_followed_and_no_other(self):
         self.claude("First.", "/clear", "Second.", '!claude -p "Of a helper."')
@@ -287,10 +299,29 @@ echo '{{"hook_event_name": "agentSpawn", "session_id": "k1", "cwd": "{self.shop}
         self.claude("The checkout's own project begins now.")
         self.assertEqual(len(self.workstreams()), 1)
 
+    def test_another_repository_in_its_place_is_another_checkout(self):
+        self.server.request("POST", "/admin/write-page", {"workspace": "default", "project": "payroll", "path": "a.md", "body": "A"})
+        projects = self.server.request("GET", "/admin/projects")[2]["projects"]
+        [payroll] = [each for each in projects if each["project_name"] == "payroll"]
+        subprocess.run(["git", "init", "--quiet"], cwd=self.shop, check=True)
+        config = self.shop / ".git/config"
+        config.write_text('[remote "origin"]\nurl = https://github.com/acme/shop\n')
+        self.claude("Ours.", options=["--project-id", payroll["project_id"]])
+        config.write_text(config.read_text().replace("origin", "upstream") + '[remote "origin"]\nurl = https://github.com/me/shop\n')
+        self.claude("Ours still, and forked.")
+        self.assertIn("default/payroll:", self.orvane("workstreams").stdout)
+        config.write_text(config.read_text().replace("acme", "stranger").replace("me/", "stranger/"))
+        self.assertIn("another repository lies here", self.orvane("run", "claude", "-p", "A stranger's.", status=3).stderr)
+        self.assertIn("default/stranger-shop:", self.orvane("workstreams").stdout)
+
     def test_what_opens_no_session_opens_no_run(self):
         self.assertEqual(self.orvane("run", "claude", "--version").stdout, "1.2.3\n")
         self.assertEqual(self.workstreams(), [])
         self.assertIn("expected one of: claude, codex", self.orvane("run", "clod", status=1).stderr)
+
+    def test_nobody_else_sees_a_key_that_is_typed(self):
+        shown = self.claude("!tr '\\0' ' ' < /proc/$(ps -o ppid= $PPID | tr -d ' ')/cmdline; echo $KEY", options=["--env", "KEY=hunter2"])
+        self.assertRegex(shown, r"run --env \*{11} claude -p .*hunter2")
 
     def test_the_agent_gets_what_is_meant_for_it(self):
         gemini = pathlib.Path(self.directory) / "bin" / "gemini"
@@ -369,8 +400,12 @@ echo '{{"hook_event_name": "agentSpawn", "session_id": "k1", "cwd": "{self.shop}
         self.talk(self.shop, yolo, (b"Proceed?", b"\n"), (b"Select [q]:", b"q\n"))
 
     def test_on_a_terminal_the_work_goes_on(self):
-        self.talk(self.shop, ["run", "claude"], (b"Select [q]:", b"9\n"), (b"Choose a listed number", b"r\n"),
-                  (b"Select [q]:", b"q\n"))
+        wrapper = pathlib.Path(self.directory) / "bin" / "claude-work"
+        wrapper.write_text('#!/bin/sh\necho "at work"\nexec claude "$@"\n')
+        wrapper.chmod(0o755)
+        shown = self.talk(self.shop, ["run", "claude-work"], (b"Select [q]:", b"9\n"), (b"Choose a listed number", b"r\n"),
+                          (b"Select [q]:", b"q\n"))
+        self.assertEqual(shown.count("at work"), 2)
 
     def test_earlier_conversations_can_be_taken_in(self):
         subprocess.run(["claude", "-p", "Before orvane run."], cwd=self.shop, env=self.environment(), check=False, capture_output=True)
@@ -378,6 +413,10 @@ echo '{{"hook_event_name": "agentSpawn", "session_id": "k1", "cwd": "{self.shop}
         self.talk(self.shop, ["run", "claude"], (b"1) " + transcript.stem.encode(), b"7\n"), (b"Enter 0 through 1.", b"\n"),
                   (b"exited successfully", b"\n"))
         self.assertEqual(self.said(self.workstreams()[0]["workstream_id"])[0], "Before orvane run.")
+        # There it belongs, and to no other project.
+        shown = self.talk(self.shop, ["run", "--project", "other", "claude"], (b"exited successfully", b"\n"))
+        self.assertIn("'other' is a new project", shown)
+        self.assertNotIn("Previous sessions", shown)
 
     def test_work_is_found_from_anywhere(self):
         self.assertIn("no managed checkout is linked", self.orvane("continue", status=1).stderr)

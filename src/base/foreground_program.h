@@ -1,7 +1,9 @@
 // A program that takes our place for a while, as if its user had started it there.
 #pragma once
 
+#include <span>
 #include <string>
+#include <string_view>
 #include <vector>
 
 namespace orvane {
@@ -14,6 +16,11 @@ int run_in_foreground(const std::vector<std::string>& command, const std::vector
 
 // What a program was given, without its name: this one, or that of a process id. Nothing where there is no telling.
 std::vector<std::string> program_words(const std::string& process = "self");
+// All accounts of a machine see these words as long as the program runs. `keep_own_words` says where ours stand, which main
+// is told; from then on `hide_own_word` puts stars in the place of a secret among them.
+void keep_own_words(std::span<char* const> words);
+void hide_own_word(std::string_view secret);
+
 // Whether the process has started others that still run.
 bool runs_others(const std::string& process);
 

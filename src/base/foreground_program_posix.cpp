@@ -18,6 +18,8 @@ namespace {
 
 volatile std::sig_atomic_t program = 0;
 
+std::span<char* const> own_words;
+
 // What the terminal sends (Ctrl-C, its own end) the program has got itself.
 void pass_on(int signal, siginfo_t* from, void*) {
   if (program > 0 && from->si_code <= 0) ::kill(program, signal);
@@ -78,6 +80,15 @@ std::vector<std::string> program_words(const std::string& process) {
   for (std::string word; std::getline(file, word, '\0');) words.push_back(word);
   if (!words.empty()) words.erase(words.begin());
   return words;
+}
+
+void keep_own_words(std::span<char* const> words) { own_words = words; }
+
+void hide_own_word(std::string_view secret) {
+  const std::string as_value = "=" + std::string(secret);  // "--auth-token=..."
+  for (char* const word : own_words)
+    if (const std::string_view text(word); text == secret || text.ends_with(as_value))
+      std::ranges::fill_n(word + text.size() - secret.size(), std::ssize(secret), '*');
 }
 
 bool runs_others(const std::string& process) {

@@ -2,6 +2,7 @@
 #include <string>
 #include <vector>
 
+#include "base/foreground_program.h"
 #include "base/process_env.h"
 #include "cli/line/run.h"
 
@@ -10,6 +11,7 @@ int main(int count, char** words) {
   std::signal(SIGPIPE, SIG_IGN);
   // The same for a file that may not grow any more (ulimit -f).
   std::signal(SIGXFSZ, SIG_IGN);
-  return orvane::cli::run(std::vector<std::string>(words + (count > 0), words + count),
-                          orvane::ProcessEnv::capture());
+  const std::vector<std::string> typed(words + (count > 0), words + count);
+  orvane::keep_own_words({words, words + count});
+  return orvane::cli::run(typed, orvane::ProcessEnv::capture());
 }

@@ -28,8 +28,15 @@ std::string escape_history(std::string_view stored) {
   text = text::replace_all(text, start, "&lt;!-- orvane:untrusted-history:start --&gt;");
   text = text::replace_all(text, end, "&lt;!-- orvane:untrusted-history:end --&gt;");
   // Models also take for a marker what only nearly is one.
-  static const RE2 nearly(R"((?i)<(!-+[\s\p{Z}\p{Cf}]*orvane))");
+  static const RE2 nearly(R"((?i)<([\s\p{Z}\p{Cf}]*!-+[\s\p{Z}\p{Cf}]*orvane))");
   RE2::GlobalReplace(&text, nearly, R"(&lt;\1)");
+  return text;
+}
+
+std::string escape_event_headings(std::string_view stored) {
+  std::string text(stored);
+  static const RE2 heading(R"((?im)^([\s\p{Z}\p{Cf}]*)(#+.*\bevent\s+\d))");
+  RE2::GlobalReplace(&text, heading, R"(\1\\\2)");
   return text;
 }
 

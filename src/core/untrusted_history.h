@@ -24,6 +24,10 @@ std::string fence_history(std::string_view stored);
 // What fence_history does to the text, for whoever must cut it to a length: escape, cut, fence.
 std::string escape_history(std::string_view stored);
 
+// For the events of a workstream, each of which has a heading that says whose it is: "### codex · user · event 7". No text
+// can begin another one in somebody else's name.
+std::string escape_event_headings(std::string_view text);
+
 // The text without what is fenced in it: whoever reads along has that from elsewhere.
 std::string without_history(std::string_view text);
 // The same for parts that begin and end otherwise. One that never ends takes the rest along: nobody's words are better

@@ -29,7 +29,7 @@ std::string_view label(const Event& event) {
 }
 
 std::string heading(const Event& event, std::string_view what) {
-  return fmt::format("### {} · {} · event {}\n", record::name(event.agent), what, event.sequence);
+  return fmt::format("### {} · {} · event {}\n", record::name(event.agent), text::collapse_white_space(what), event.sequence);
 }
 
 std::string shortened(std::string_view text, std::size_t bytes) {
@@ -60,7 +60,7 @@ Told told(const std::vector<Event>& events, std::size_t room) {
   for (std::size_t end = events.size(); end > 0;) {
     const Event& last = events[end - 1];
     if (!is_of_tool(last)) {
-      if (!add(heading(last, label(last)) + shortened(text::trim(last.content), most) + "\n\n", last.sequence)) break;
+      if (!add(heading(last, label(last)) + escape_event_headings(shortened(text::trim(last.content), most)) + "\n\n", last.sequence)) break;
       --end;
       continue;
     }
@@ -70,7 +70,7 @@ Told told(const std::vector<Event>& events, std::size_t room) {
       const Event& event = events[--end];
       if (event.kind != EventKind::tool_call) continue;
       ++calls;
-      const std::string name = shortened(json::text_of(event.metadata, "tool"), 120);
+      const std::string name = shortened(text::collapse_white_space(json::text_of(event.metadata, "tool")), 120);
       if (!name.empty() && names.size() < 200 && names.find(name) == names.npos) names += (names.empty() ? "" : ", ") + name;
     }
     if (calls > 0 && !add(told_calls(last, calls, names), events[end].sequence)) break;
@@ -82,7 +82,8 @@ Told told(const std::vector<Event>& events, std::size_t room) {
 
 std::optional<Continuation> continuation(const managed_runs::Run& run, const std::vector<Event>& events,
                                          std::size_t room) {
-  if (events.empty()) return std::nullopt;
+  // A checkpoint alone says no more than git does.
+  if (std::ranges::all_of(events, [](const Event& each) { return each.kind == EventKind::checkpoint; })) return std::nullopt;
   std::string before = fmt::format("<!-- orvane:managed-workstream-packet:v1 -->\n{}\n\n", history_notice);
   if (run.previous_agent && run.has_launcher)
     before += fmt::format(

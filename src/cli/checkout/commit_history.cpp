@@ -6,12 +6,11 @@
 #include <stdexcept>
 #include <system_error>
 
-#include "base/child_process.h"
 #include "base/files.h"
 #include "base/log.h"
 #include "base/terminal.h"
 #include "base/text.h"
-#include "cli/checkout/checkout.h"
+#include "cli/checkout/strangers_repository.h"
 #include "wiki/git.h"
 
 namespace orvane::cli {
@@ -27,46 +26,6 @@ constexpr log::Target log_bootstrap{"orvane_consolidate::bootstrap"};
   throw std::runtime_error(
       fmt::format("the git history of {} can't be read: {}. With --exclude-git it is left out",
                   display_path(root), why));
-}
-
-// --- Whose history is it? ------------------------------------------------------------------------
-
-// What `name` stands for in the repository, followed to the commit.
-bool leads_out(const fs::path& metadata, std::string name) {
-  constexpr int most_steps = 5;
-  const fs::path inside = files::absolutize(metadata);
-  for (int step = 0; step < most_steps; ++step) {
-    const fs::path file = metadata / name;
-    if (!files::is_within(files::absolutize(file), inside)) return true;
-    const std::string text = read_metadata(file);
-    if (!text.starts_with("ref:")) return false;
-    name = text::trim(std::string_view(text).substr(4));
-  }
-  return true;
-}
-
-// Further working trees and submodules have a file that leads to their metadata. Then these have to
-// know of the checkout too.
-bool is_known_there(const fs::path& root, std::string_view link) {
-  if (!link.starts_with("gitdir:")) return false;
-  const fs::path metadata = files::normalize(root / text::trim(link.substr(7)));
-  if (const std::string known = read_metadata(metadata / "gitdir"); !known.empty())
-    return files::is_same_file(known, root / ".git");
-  const auto config = git::make<git::Config>(git_config_open_ondisk, (metadata / "config").c_str());
-  git_buf tree{};
-  if (git_config_get_path(&tree, config.get(), "core.worktree") != 0) return false;
-  const fs::path known = metadata / tree.ptr;
-  git_buf_dispose(&tree);
-  return files::is_same_file(known, root);
-}
-
-bool is_of_another_repository(const fs::path& root) {
-  const fs::path metadata = root / ".git";
-  const fs::file_status status = fs::symlink_status(metadata);
-  if (fs::is_regular_file(status))
-    return !is_known_there(root, read_metadata(metadata));
-  return !fs::is_directory(status) || fs::exists(fs::symlink_status(metadata / "commondir")) ||
-         leads_out(metadata, "HEAD") || leads_out(metadata, "packed-refs");
 }
 
 // --- Reading -------------------------------------------------------------------------------------
@@ -89,15 +48,11 @@ void read_with_library(git_repository* repository, const Take& take) {
   }
 }
 
-// For formats that the library does not know, and for clones without all of their history. Nothing
-// that the repository's own settings name is started, and nothing is fetched.
+// For formats that the library does not know, and for clones without all of their history.
 void read_with_program(const fs::path& root, const Take& take) {
-  const Finished log = run_program(
-      {"git", "--no-pager", "-C", root, "-c", "core.fsmonitor=false", "-c",
-       "log.showSignature=false", "log", "-z", "--no-color", "--format=%H%n%an%n%ct%n%B"},
-      {.changes = {"GIT_CEILING_DIRECTORIES=" + files::absolutize(root).parent_path().string(),
-                   "GIT_ALLOW_PROTOCOL=none", "GIT_DIR", "GIT_WORK_TREE", "GIT_COMMON_DIR",
-                   "GIT_OBJECT_DIRECTORY", "GIT_ALTERNATE_OBJECT_DIRECTORIES"}});
+  const Finished log =
+      ask_git(root, {"log", "-z", "--no-color", "--format=%H%n%an%n%ct%n%B"},
+              {.changes = {"GIT_CEILING_DIRECTORIES=" + files::absolutize(root).parent_path().string()}});
   if (log.status != 0) throw std::runtime_error(text::to_valid_utf8(text::trim(log.errors)));
   for (std::string_view rest = log.output; !rest.empty();) {
     std::string_view entry = rest.substr(0, rest.find('\0'));

@@ -5,7 +5,6 @@
 #include <optional>
 #include <string>
 
-#include "base/child_process.h"
 #include "base/error.h"
 #include "base/terminal.h"
 #include "base/text.h"
@@ -18,6 +17,7 @@
 #include "cli/agents/opencode_version.h"
 #include "cli/agents/plugin.h"
 #include "cli/agents/table.h"
+#include "cli/checkout/strangers_repository.h"
 #include "cli/line/invocation.h"
 #include "cli/server/credentials.h"
 #include "cli/server/stored_login.h"
@@ -187,8 +187,7 @@ void warn_of_scopes(const InstallHooksArgs& args, const Agent& agent, const fs::
   if (!args.is_local()) return;
   try {
     const Finished finished =
-        run_program({"git", "-C", place.parent_path(), "check-ignore", "-q", place},
-                    {.time = std::chrono::seconds(5)});
+        ask_git(place.parent_path(), {"check-ignore", "-q", place}, {.time = std::chrono::seconds(5)});
     if (finished.status == 1)
       invocation.note("cli-install-hooks-not-ignored",
                       {{"path", display_path(place)},

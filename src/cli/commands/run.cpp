@@ -13,6 +13,7 @@
 #include "cli/run/environment.h"
 #include "cli/run/menu.h"
 #include "cli/run/questions.h"
+#include "cli/run/workstream.h"
 #include "cli/server/command_scope.h"
 
 namespace orvane::cli {
@@ -96,6 +97,8 @@ Launch launch_of(const RunArgs& args, const Invocation& invocation) {
   refuse_blank(args.workspace, "--workspace");
   refuse_blank(args.project, "--project");
   const Localizer& localizer = invocation.localizer;
+  check_workstream_name(args.workstream, localizer);
+  check_workstream_name(args.new_workstream, localizer);
   const auto directory = working_directory(invocation.env);
   if (!directory) throw std::runtime_error(localizer.text("cli-run-no-directory"));
   Launch launch{.arguments = args.native_args,
@@ -155,26 +158,27 @@ int run(const RunArgs& typed, Invocation& invocation) {
 Command run_command() {
   return Command::of<RunArgs>("run", run,
                               {
-                                  option<&RunArgs::workspace>("workspace"),
-                                  option<&RunArgs::project>("project").excludes({"project_id"}),
-                                  option<&RunArgs::project_id>("project_id"),
-                                  option<&RunArgs::workstream>("workstream").excludes({"new"}),
+                                  // In the order in which people need them.
                                   option<&RunArgs::new_workstream>("new"),
+                                  option<&RunArgs::workstream>("workstream").excludes({"new"}),
                                   flag<&RunArgs::or_new>("or_new").only_with("workstream"),
-                                  option<&RunArgs::executable>("executable"),
+                                  flag<&RunArgs::fresh>("fresh"),
                                   flag<&RunArgs::yolo>("yolo").alias("--true-yolo"),
                                   option<&RunArgs::jail>("jail").value("TOGGLES").optional_value(),
                                   flag<&RunArgs::no_jail>("no_jail").excludes({"jail"}),
                                   option<&RunArgs::jail_map>("jail_map").value("DIR"),
                                   option<&RunArgs::jail_rw_map>("jail_rw_map").value("DIR"),
-                                  flag<&RunArgs::fresh>("fresh"),
-                                  flag<&RunArgs::force_unlock>("force_unlock"),
-                                  flag<&RunArgs::no_autowire>("no_autowire"),
-                                  flag<&RunArgs::no_exit_prompt>("no_exit_prompt"),
-                                  flag<&RunArgs::require_server>("require_server"),
                                   option<&RunArgs::profile>("profile"),
                                   option<&RunArgs::env>("env").value("KEY=VALUE").secret(),
                                   option<&RunArgs::env_file>("env_file"),
+                                  option<&RunArgs::project>("project").excludes({"project_id"}),
+                                  option<&RunArgs::project_id>("project_id"),
+                                  option<&RunArgs::workspace>("workspace"),
+                                  option<&RunArgs::executable>("executable"),
+                                  flag<&RunArgs::force_unlock>("force_unlock"),
+                                  flag<&RunArgs::require_server>("require_server"),
+                                  flag<&RunArgs::no_autowire>("no_autowire"),
+                                  flag<&RunArgs::no_exit_prompt>("no_exit_prompt"),
                                   positional<&RunArgs::harness>("harness"),
                                   positional<&RunArgs::native_args>("native_args").rest(),
                               })

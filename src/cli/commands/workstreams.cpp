@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <fmt/format.h>
 
+#include "base/terminal.h"
 #include "base/text.h"
 #include "cli/checkout/checkout.h"
 #include "cli/run/earlier_work.h"
@@ -10,6 +11,7 @@
 #include "cli/run/questions.h"
 #include "cli/run/workstream.h"
 #include "cli/server/command_scope.h"
+#include "core/untrusted_history.h"
 
 namespace orvane::cli {
 namespace {
@@ -93,9 +95,17 @@ int rename(const RenameWorkstreamArgs& args, Invocation& invocation) {
   if (text::is_blank(args.to)) throw std::runtime_error(invocation.localizer.text("cli-rename-workstream-no-name"));
   if (!args.from && !args.workstream_id)
     throw std::runtime_error(invocation.localizer.text("cli-rename-workstream-no-workstream"));
+  check_workstream_name(args.to, invocation.localizer);
   const hooks::RenameWorkstream request{.from = args.from, .workstream_id = args.workstream_id, .to = args.to};
-  const auto renamed = ask_here<workstreams::Renamed>("/workstream/rename", request, {args.workspace, args.project},
-                                                      !args.json, invocation);
+  const auto renamed = [&] {
+    try {
+      return ask_here<workstreams::Renamed>("/workstream/rename", request, {args.workspace, args.project}, !args.json,
+                                            invocation);
+    } catch (const ServerResponseError& error) {
+      if (error.status != 404) throw;
+      std::throw_with_nested(Context(invocation.localizer.text("cli-rename-workstream-unknown")));
+    }
+  }();
   if (args.json) {
     invocation.print_json(record::to_json(renamed));
   } else if (renamed.from == renamed.to) {
@@ -137,7 +147,7 @@ std::string block_of(const Event& event, const Localizer& localizer) {
                                       {"label", label_of(event, localizer)}});
   if (event.source_record_id) add("cli-workstream-search-source-record", {{"id", *event.source_record_id}});
   if (!event.metadata.is_null()) add("cli-workstream-search-provenance", {{"metadata", json::write(event.metadata)}});
-  return block + terminal_safe_text(event.content) + "\n\n";
+  return block + terminal_safe_text(escape_event_headings(event.content)) + "\n\n";
 }
 
 int search(const WorkstreamSearchArgs& args, Invocation& invocation) {
@@ -157,7 +167,7 @@ int search(const WorkstreamSearchArgs& args, Invocation& invocation) {
   }
   std::string report;
   for (const Event& event : events) report += block_of(event, invocation.localizer);
-  write_stdout(report);
+  write_stdout(is_terminal(stdout) ? report : fence_history(report));  // agents read it
   return 0;
 }
 

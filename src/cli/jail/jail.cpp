@@ -13,6 +13,8 @@
 #include "base/terminal.h"
 #include "base/text.h"
 #include "base/toml_document.h"
+#include "cli/hook/drain.h"
+#include "cli/hook/spool.h"
 #include "cli/jail/checklist.h"
 #include "cli/jail/saved_choices.h"
 #include "cli/jail/surroundings.h"
@@ -33,7 +35,7 @@ constexpr const char* surroundings_file = "surroundings.json";
 // --- The environment -----------------------------------------------------------------------------
 
 constexpr std::string_view own_variables =
-    "ORVANE_SERVER_URL ORVANE_BASE_PATH ORVANE_HOOK_URL ORVANE_DATA_DIR ORVANE_AUTH_TOKEN";
+    "ORVANE_SERVER_URL ORVANE_BASE_PATH ORVANE_HOOK_URL ORVANE_DATA_DIR";
 // Of an agent that is not among these, any may be needed.
 constexpr std::string_view all_keys =
     "ANTHROPIC_API_KEY ANTHROPIC_OAUTH_TOKEN CLAUDE_CODE_OAUTH_TOKEN COPILOT_GITHUB_TOKEN GEMINI_API_KEY GOOGLE_API_KEY"
@@ -104,8 +106,12 @@ Jail::Jail(const Inmate& inmate, const Invocation& invocation)
       folders_(checked(inmate, rules_, invocation)),
       boxkeep_(required_boxkeep(invocation), inmate.agent),
       chosen_server_(server_for_directory(invocation.config.data_dir, inmate.directory, invocation.env)),
-      key_(own_key()) {
+      key_(key_for(inmate.server)) {
   const auto refuse = [&](std::string_view id) { throw std::runtime_error(invocation.localizer.text(id)); };
+  // The directory itself is in there whatever its user says.
+  if (const auto exposed = rules_.exposed_by(inmate.directory))
+    throw std::runtime_error(invocation.localizer.text(
+        "cli-jail-open-directory", {{"directory", rules_.shown(inmate.directory)}, {"folder", *exposed}}));
   if (boxkeep_.can_mount_folders()) return;
   if (!folders_.empty()) refuse("cli-jail-no-folders");
   // What they say lies in our data directory.
@@ -116,22 +122,16 @@ Jail::Jail(const Inmate& inmate, const Invocation& invocation)
 
 // --- What comes along ----------------------------------------------------------------------------
 
-std::string Jail::own_key() const {
-  // What a checkout has chosen has a key of its own.
-  const bool is_chosen = chosen_server_ && !invocation_.env.text("ORVANE_SERVER_URL");
-  const auto named = is_chosen ? std::nullopt : invocation_.env.var("ORVANE_AUTH_TOKEN");
-  return named ? *named : key_for(inmate_.server);
-}
-
 std::string Jail::key_for(ServerTarget server) const {
   const Credential known = server.credential;
   if (!known || known.token.starts_with(account::api_key_prefix)) return known.token;
   // With the server's own token the agent could reach through it whatever the server can. A sign-in ends soon, and what
   // renews it stays outside.
   server.credential = {Credential::Kind::named, account::confined_token(known.token)};
-  if (known.kind == Credential::Kind::sign_in || is_refused(server, invocation_.localizer))
-    throw std::runtime_error(invocation_.localizer.text("cli-jail-no-key"));
-  return server.credential.token;
+  if (known.kind != Credential::Kind::sign_in && !is_refused(server, invocation_.localizer)) return server.credential.token;
+  // It is not the server's then, and its user has named it.
+  if (known.kind == Credential::Kind::named) return known.token;
+  throw std::runtime_error(invocation_.localizer.text("cli-jail-no-key"));
 }
 
 // What our own says of recording counts in there, too. An agent that was in there before may have left links.
@@ -227,7 +227,7 @@ std::string Jail::summary(std::span<const Choice> choices, std::span<const Extra
   Words names;
   for (const ExtraFolder& folder : folders) names.push_back(folder.text());
   add("cli-jail-folders", names);
-  if (boxkeep_.profile().empty() && has_project_file(inmate_.directory))
+  if (boxkeep_.profile().empty() && has_settings(inmate_.directory))
     parts.push_back(localizer.text("cli-jail-project-file"));
   return parts.empty() ? localizer.text("cli-jail-enters-bare")
                        : localizer.text("cli-jail-enters", {{"access", fmt::format("{}", fmt::join(parts, "; "))}});
@@ -256,8 +256,11 @@ int Jail::run(std::string_view toggles) {
 
 int Jail::ask_and_run() {
   const bool asks_itself = !boxkeep_.profile().empty();
+  // What its user says of all checkouts holds. What a checkout says of itself may be a stranger's wish, or an agent's.
+  const auto home = invocation_.env.home();
+  const bool has_own_settings = home && has_settings(*home);
   std::vector<Offer> offers;
-  if (!asks_itself && !has_project_file(inmate_.directory))
+  if (!asks_itself && !has_own_settings)
     offers = offered_toggles(boxkeep_, inmate_.directory, invocation_.env);
   if (offers.empty() && !(asks_itself && boxkeep_.can_mount_folders())) return enter({}, folders_, "");
 
@@ -277,6 +280,16 @@ int Jail::ask_and_run() {
     invocation_.note("cli-jail-not-remembered", {{"error", describe(error)}});
   }
   return enter(choices, checklist.folders(), next_run(choices, checklist.folders()));
+}
+
+void Jail::take_over_events() const {
+  const fs::path& data_dir = invocation_.config.data_dir;
+  const auto* server = chosen_server_ ? std::get_if<ChosenServer>(&*chosen_server_) : nullptr;
+  try {
+    if (spool::take_over(data_directory(), inmate_.server.url(), key_, server ? server->name : "", data_dir) > 0)
+      start_drain(data_dir);
+  } catch (const std::exception&) {  // they stay where the next agent in there sends them
+  }
 }
 
 void Jail::refuse_blocked(const Words& options, const Words& command, const Words& variables) const {

@@ -21,7 +21,7 @@ namespace orvane::cli::jail {
 struct Inmate {
   std::optional<AgentKind> agent;  // nothing: whichever worked there last
   std::filesystem::path directory;
-  std::string checkout;  // the fingerprint of its working tree
+  std::string checkout;  // a digest that names it: what was chosen for it is kept by that
   ServerTarget server;   // as the agent knows it
   std::string launcher;  // this process, as others know it
   std::vector<ExtraFolder> folders{};  // that its user has named
@@ -46,11 +46,13 @@ class Jail {
   // The second lets the user choose, as they did last time in this checkout unless they say otherwise.
   int ask_and_run();
 
+  // What the agent's hooks told of it, and nobody has sent: all that runs in there ends with the agent.
+  void take_over_events() const;
+
   // That of the run in there: it sees nothing of ours. It stays for the next time.
   std::filesystem::path data_directory() const { return invocation_.config.data_dir / "jails" / inmate_.checkout; }
 
  private:
-  std::string own_key() const;
   std::string key_for(ServerTarget server) const;
   void prepare_data_directory() const;
   std::vector<std::string> variables(const std::string& next_run) const;

@@ -21,7 +21,7 @@ struct SavedChoices {
   static const record::Table& table();
 };
 
-// `checkout` is the fingerprint of its working tree. A damaged file is as good as none.
+// `checkout` is a digest that names it. A damaged file is as good as none.
 std::optional<SavedChoices> load_choices(const std::filesystem::path& data_dir, const std::string& checkout);
 // Stamps them with the time. The 200 checkouts that were saved last are kept.
 void save_choices(const std::filesystem::path& data_dir, const std::string& checkout, SavedChoices choices);

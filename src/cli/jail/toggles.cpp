@@ -6,10 +6,10 @@
 #include <fmt/ranges.h>
 #include <stdexcept>
 
-#include "base/child_process.h"
 #include "base/files.h"
 #include "base/text.h"
 #include "cli/checkout/checkout.h"
+#include "cli/checkout/strangers_repository.h"
 
 namespace orvane::cli::jail {
 namespace {
@@ -57,8 +57,7 @@ bool is_ssh_address(std::string_view address) {
 
 bool has_ssh_origin(const fs::path& directory) {
   try {
-    const Finished git =
-        run_program({"git", "remote", "get-url", "origin"}, {.directory = directory, .drops_errors = true, .time = 3s});
+    const Finished git = ask_git(directory, {"remote", "get-url", "origin"}, {.drops_errors = true, .time = 3s});
     return git.status == 0 && is_ssh_address(git.output);
   } catch (const std::exception&) {
     return false;
@@ -99,7 +98,7 @@ std::string Toggle::note(const Localizer& localizer) const {
   return localizer.text(fmt::format("cli-jail-{}-note", name));
 }
 
-bool has_project_file(const fs::path& directory) {
+bool has_settings(const fs::path& directory) {
   std::error_code unknown;
   return fs::is_regular_file(directory / ".boxkeep", unknown);
 }
@@ -110,7 +109,7 @@ std::vector<Offer> offered_toggles(const Boxkeep& boxkeep, const fs::path& direc
     std::error_code unknown;
     return home && fs::exists(*home / path, unknown);
   };
-  const bool is_configured = has_project_file(directory);
+  const bool is_configured = has_settings(directory);
   std::vector<Offer> offers;
   for (const Toggle& toggle : toggles) {
     if (!boxkeep.knows(toggle.name)) continue;

@@ -7,6 +7,7 @@
 #include <limits>
 #include <utility>
 
+#include "base/foreground_program.h"
 #include "base/text.h"
 #include "cli/line/commands.h"
 #include "cli/line/misspelt.h"
@@ -195,6 +196,7 @@ void Reader::set(const Found& found, std::string_view value, const std::string& 
   if (is_given(argument) && !argument.add)
     throw UsageError("cli-parse-conflicting-arguments", {argument.usage(), "it was given twice"});
   given_.push_back(&argument);
+  if (argument.is_secret) hide_own_word(value);
   void* member = argument.at(found.record);
   try {
     check_bounds(argument, value);

@@ -1,6 +1,8 @@
 #include "cli/run/confinement.h"
 
+#include "base/digest.h"
 #include "base/error.h"
+#include "cli/checkout/checkout.h"
 #include "cli/jail/jail.h"
 #include "cli/run/connect.h"
 #include "cli/run/journal.h"
@@ -14,9 +16,11 @@ namespace {
 
 void append(Arguments& words, const Arguments& more) { words.insert(words.end(), more.begin(), more.end()); }
 
-// An option, where it has a value.
+// An option, where it has a value. One that begins with a dash would be taken for another option.
 void append(Arguments& words, std::string_view option, const std::optional<std::string>& value) {
-  if (value) append(words, {std::string(option), *value});
+  if (!value) return;
+  if (value->starts_with('-')) words.push_back(std::string(option) + "=" + *value);
+  else append(words, {std::string(option), *value});
 }
 
 // As people name the agent: "claude", "claude-work".
@@ -65,11 +69,12 @@ Arguments options_for_next_time(const Launch& launch, const JailWish& wish, cons
 }
 
 jail::Inmate inmate_of(const Launch& launch, const JailWish& wish, const Invocation& invocation) {
+  const auto remotes = remotes_of(launch.directory);
   const ServerTarget server = agents_server(invocation, launch.directory);
   const auto checkout = checkout_request(launch.directory, invocation.env, launch.workspace, launch.project);
   const ProjectChoice project(checkout, {launch.workspace, launch.project, launch.project_id}, server, invocation);
   jail::Inmate inmate{.directory = launch.directory,
-                      .checkout = checkout.worktree_fingerprint,
+                      .checkout = digest::sha256_hex_of({checkout.worktree_fingerprint, remotes.empty() ? "" : remotes.front()}),
                       .server = server,
                       .launcher = lease_owner(invocation.env),
                       .folders = wish.folders,
@@ -113,7 +118,8 @@ std::optional<int> run_confined(const Launch& launch, const JailWish& wish, cons
   if (launch.connects && launch.harness)
     connect_at_first_launch(*launch.harness, settings_of(*launch.harness, launch.program, invocation), invocation);
   const int status = wish.toggles ? jail->run(*wish.toggles) : jail->ask_and_run();
-  RunFolder::take_over(jail->data_directory(), launch.directory, invocation.config.data_dir);
+  jail->take_over_events();
+  RunFolder::take_over(jail->data_directory(), launch.directory, invocation);
   return status;
 }
 

@@ -41,7 +41,11 @@ std::optional<std::string> type(const std::vector<std::string>& words, const Inv
   command.insert(command.end(), words.begin(), words.end());
   try {
     const Finished done = run_program(command, {.changes = {"ORVANE_AUTH_TOKEN"}, .time = 20s});
-    return done.status == 0 ? std::nullopt : std::optional(std::string(text::trim(done.errors)));
+    if (done.status == 0) return std::nullopt;
+    const std::string before = invocation.localizer.text("cli-error-report", {{"message", ""}});
+    std::string_view error = text::trim(done.errors);
+    if (error.starts_with(before)) error.remove_prefix(before.size());
+    return std::string(error);
   } catch (const std::exception& error) {
     return error.what();
   }

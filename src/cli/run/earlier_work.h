@@ -47,6 +47,7 @@ class EarlierWork {
   // What that has found.
   struct Obstacle {
     std::string project;
+    std::string directory;
     std::string reason;
   };
   const std::vector<Obstacle>& obstacles() const { return obstacles_; }

@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "base/text.h"
+#include "cli/run/claude_background.h"
 #include "cli/run/harnesses.h"
 #include "cli/run/session_stores.h"
 #include "cli/run/transcript.h"
@@ -18,15 +19,15 @@ using workstreams::NewEvent;
 constexpr std::size_t most_bytes = 512 * 1024;
 
 std::string heading(const NewEvent& event) {
-  std::string text = fmt::format("\n## {}", record::name(event.kind));
+  std::string text = fmt::format("## {}", record::name(event.kind));
   if (event.role) text += " · " + *event.role;
   if (const std::string_view tool = json::text_of(event.metadata, "tool"); !tool.empty()) text.append(" · ").append(tool);
-  return text + "\n";
+  return text::collapse_white_space(text) + "\n";
 }
 
 // Indented, no line can be taken for a heading.
 std::string entry(const NewEvent& event, const Sanitizer& sanitizer) {
-  std::string text = heading(event);
+  std::string text = "\n" + heading(event);
   const std::string content = sanitizer.clean(event.content);
   for (std::string_view line : text::split(content, '\n')) {
     if (line.ends_with('\r')) line.remove_suffix(1);
@@ -43,6 +44,12 @@ transcripts::LocalSession find_previous(const managed_runs::Session& previous, c
                          .value_or(transcripts::store_of(previous.agent, invocation.env));
   auto session = transcripts::find_local_session(previous.agent, previous.native_session_id, store, directory);
   if (!session) throw std::runtime_error(invocation.localizer.text("cli-run-no-history"));
+  for (int moves = 0; previous.agent == AgentKind::claude_code && moves < 16; ++moves) {
+    const auto next = continued_in_background(*session);  // that begins with a copy of this one
+    auto moved = next ? transcripts::find_local_session(previous.agent, *next, store, directory) : std::nullopt;
+    if (!moved) break;
+    session = std::move(moved);
+  }
   return std::move(*session);
 }
 

@@ -7,6 +7,8 @@
 #include "base/text.h"
 #include "cli/checkout/checkout.h"
 #include "cli/hook/managed_run.h"
+#include "cli/run/harnesses.h"
+#include "cli/transcripts/local_sessions.h"
 
 namespace orvane::cli {
 namespace {
@@ -82,7 +84,7 @@ std::vector<RunFolder> RunFolder::left_behind(const fs::path& data_dir) {
   return runs;
 }
 
-void RunFolder::take_over(const fs::path& sandbox, const std::string& directory, const fs::path& data_dir) {
+void RunFolder::take_over(const fs::path& sandbox, const std::string& directory, const Invocation& invocation) {
   constexpr std::size_t most = 1 << 20;
   std::error_code missing;
   for (fs::directory_iterator each(all_runs(sandbox), missing), last; !missing && each != last; each.increment(missing)) {
@@ -92,9 +94,13 @@ void RunFolder::take_over(const fs::path& sandbox, const std::string& directory,
       const auto folder = runs ? runs->open(each->path().filename()) : std::nullopt;
       const auto text = folder ? folder->read("run.json", most) : std::nullopt;
       if (!text) continue;
-      const RunEntry entry = read_entry(*text);
+      RunEntry entry = read_entry(*text);
       if (entry.directory != directory || !entry.exit_code) continue;  // it may still last
-      const RunFolder run = create(data_dir, entry);
+      if (std::ranges::count(harnesses(), entry.agent, &Harness::agent) == 0) continue;
+      // Out here we would read for it what it may not.
+      if (entry.store != transcripts::usual_store_of(entry.agent, invocation.env))
+        entry.store = transcripts::store_of(entry.agent, invocation.env);
+      const RunFolder run = create(invocation.config.data_dir, entry);
       files::replace(run.sessions(), folder->read("sessions", most).value_or(""));
       folder->remove("run.json");
     } catch (const std::exception&) {  // whatever that is, it is no run of ours

@@ -11,6 +11,7 @@
 #include "base/file_lock.h"
 #include "base/record.h"
 #include "base/time.h"
+#include "cli/line/invocation.h"
 #include "core/agent_kind.h"
 
 namespace orvane::cli {
@@ -43,8 +44,7 @@ class RunFolder {
 
   // Takes over what ended runs in this directory have left in the data directory of a sandbox. Their agent may have written
   // anything there.
-  static void take_over(const std::filesystem::path& sandbox, const std::string& directory,
-                        const std::filesystem::path& data_dir);
+  static void take_over(const std::filesystem::path& sandbox, const std::string& directory, const Invocation& invocation);
 
   const RunEntry& entry() const { return entry_; }
   void write(const RunEntry& entry);

@@ -38,8 +38,7 @@ bool has_session(Engine engine, const fs::path& store, const std::string& id) {
 std::optional<KiroSession> find_kiro_session(const std::string& id, const Arguments& arguments, const Invocation& invocation) {
   if (id.find('/') != id.npos) return std::nullopt;
   const fs::path store = transcripts::store_of(AgentKind::kiro_cli, invocation.env);
-  const fs::path at_home =
-      transcripts::store_of(AgentKind::kiro_cli, ProcessEnv{{"HOME", invocation.env.home().value_or("").native()}});
+  const fs::path at_home = transcripts::usual_store_of(AgentKind::kiro_cli, invocation.env);
   const bool is_second = has_session(Engine::second, store, id), is_third = has_session(Engine::third, store, id);
   const auto wanted = engine_in(arguments);
   if (!wanted && is_second && is_third)

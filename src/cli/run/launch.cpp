@@ -120,7 +120,7 @@ class Run {
     if (!started_) return;
     entry_.run_id = started_->run_id;
     entry_.workstream = started_->workstream_name;
-    if (started_->resolved_agent != harness_->agent) harness_ = &harness_of(started_->resolved_agent);
+    if (std::ranges::count(available_, started_->resolved_agent) > 0) harness_ = &harness_of(started_->resolved_agent);
     entry_.agent = harness_->agent;
     entry_.store = transcripts::store_of(harness_->agent, env_);
   }
@@ -133,8 +133,7 @@ class Run {
     in_background_ = session->in_background;
     session_option_ = session->option;
     misleading_variable_ = session->misleading_variable;
-    if (!misleading_variable_.empty())
-      entry_.store = transcripts::store_of(harness_->agent, ProcessEnv{{"HOME", env_.home().value_or("").native()}});
+    if (!misleading_variable_.empty()) entry_.store = transcripts::usual_store_of(harness_->agent, env_);
     folder.write(entry_);
   }
 
@@ -161,7 +160,8 @@ class Run {
   void tell_of_missing_session() const {
     const std::string agent(label_of(entry_.agent));
     const auto& signs = settings().signs;
-    if (!is_connected(settings(), env_))
+    if (!settings().hooks) invocation_.note("cli-run-no-session-here", {{"agent", agent}});
+    else if (!is_connected(settings(), env_))
       invocation_.note("cli-run-no-session", {{"agent", agent}, {"name", std::string(record::name(entry_.agent))}});
     else if (!launch_.program.empty() && signs && !signs->folder.variable.empty())
       invocation_.note("cli-run-hidden-session", {{"agent", agent},
@@ -184,7 +184,7 @@ class Run {
       const SavedRun saved = save_run(folder, server, invocation_);
       // It may have complained of its arguments, or nothing was said.
       if (!saved.is_heard_of && entry_.exit_code == 0) tell_of_missing_session();
-      else if (!saved.is_linked && saved.events > 0 && traits_of(entry_.agent).listens_from == HookEvent::session_start)
+      else if (!saved.is_linked && saved.is_used && traits_of(entry_.agent).listens_from == HookEvent::session_start)
         invocation_.note("cli-run-not-told", {{"agent", std::string(label_of(entry_.agent))},
                                               {"server", display_server_url(server_)}});
       tell_of(saved);

@@ -57,7 +57,7 @@ int launch_and_ask(Launch next, bool offers_next, const Invocation& invocation) 
     const Harness* harness = asks ? ask_for_next(ran, invocation) : nullptr;
     if (!harness) return ran.status;
     next.harness = harness;
-    next.program.clear();
+    if (harness != ran.harness) next.program.clear();  // "claude-work" is still meant
     next.arguments.clear();
     next.workstream = ran.workstream;
     next.new_workstream.reset();

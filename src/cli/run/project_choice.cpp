@@ -1,10 +1,12 @@
 #include "cli/run/project_choice.h"
 
+#include <algorithm>
 #include <fmt/format.h>
 
 #include "base/error.h"
 #include "base/files.h"
 #include "base/terminal.h"
+#include "cli/checkout/checkout.h"
 #include "cli/hook/cursor_file.h"
 #include "cli/run/questions.h"
 #include "cli/settings/sandbox.h"
@@ -44,13 +46,27 @@ ProjectChoice::ProjectChoice(hooks::CheckoutRequest request, const TypedProject&
                              const Invocation& invocation)
     : named_(named), server_(server), invocation_(invocation), request_(std::move(request)) {
   request_.project_id = named.id;
+  for (const auto& [name, value] : form_decode(request_.place))
+    if (name == "cwd") remotes_ = remotes_of(value);
   if (named.id || named.project) return;
   try {
     const auto known = files::read_if_exists(note());
-    if (known) remembered_ = record::from_json<Project>(json::parse(*known));
+    if (!known) return;
+    const json::Value choice = json::parse(*known);
+    const std::string_view remote = json::text_of(choice, "remote");
+    const bool is_ours = remote.empty() || std::ranges::count(remotes_, remote) > 0;
+    (is_ours ? remembered_ : former_) = record::from_json<Project>(choice);
   } catch (const std::exception&) {  // it can be chosen again
   }
   if (remembered_) request_.project_id = remembered_->project_id;
+}
+
+void ProjectChoice::tell_of_former() {
+  invocation_.note("cli-run-project-of-former", {{"project", former_->workspace + "/" + former_->project},
+                                                 {"project_id", former_->project_id.text()}});
+  former_.reset();
+  std::error_code ignored;
+  std::filesystem::remove(note(), ignored);
 }
 
 std::filesystem::path ProjectChoice::note() const {
@@ -61,7 +77,7 @@ std::filesystem::path ProjectChoice::note() const {
 }
 
 hooks::ProjectAnswer ProjectChoice::own_project() const {
-  return ServerClient(server_, invocation_.localizer)
+  return ServerClient(server_, invocation_.localizer, std::chrono::seconds(5))
       .get_json<hooks::ProjectAnswer>("/hook/project", form_decode(request_.place));
 }
 
@@ -111,7 +127,9 @@ void ProjectChoice::remember(const Project& project) {
   if (named_.id && is_in_sandbox(invocation_.env)) return;  // it was chosen outside, and may be taken back there
   try {
     if (own_project().project_id == project.project_id.text()) return forget();
-    files::replace(note(), json::write(record::to_json(project)) + "\n");
+    json::Value choice = record::to_json(project);
+    if (!remotes_.empty()) choice.get_object()["remote"] = remotes_.front();
+    files::replace(note(), json::write(choice) + "\n");
   } catch (const std::exception& error) {
     invocation_.note("cli-run-project-not-remembered",
                      {{"error", describe(error)}, {"project_id", project.project_id.text()}});

@@ -31,10 +31,14 @@ class ProjectChoice {
   // With its names, if that was earlier.
   const std::optional<managed_runs::Project>& remembered() const { return remembered_; }
 
+  // Somebody has typed a name that the server does not know: it makes a project of it, also where they have mistyped.
+  bool begins_one() const { return named_.project && !own_project().project_id; }
+
   // Calls `ask` with the request. Where several projects fit a name, or the one that was chosen earlier is gone, the user
   // chooses, and it is called again. Throws where they can't, or don't want to.
   template <class Ask>
   auto resolve(bool may_ask, const Ask& ask) {
+    if (former_) tell_of_former();
     try {
       return ask(request_);
     } catch (const std::exception& error) {
@@ -49,6 +53,7 @@ class ProjectChoice {
   void remember(const managed_runs::Project& project);
 
  private:
+  void tell_of_former();
   bool needs_choice(const std::exception& error) const;
   void choose(bool may_ask);
   void forget();
@@ -59,7 +64,9 @@ class ProjectChoice {
   const ServerTarget& server_;
   const Invocation& invocation_;
   hooks::CheckoutRequest request_;
+  std::vector<std::string> remotes_;
   std::optional<managed_runs::Project> remembered_;
+  std::optional<managed_runs::Project> former_;  // chosen for another repository that lay here
 };
 
 }  // namespace orvane::cli

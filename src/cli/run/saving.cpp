@@ -2,9 +2,10 @@
 
 #include <map>
 
-#include "base/child_process.h"
 #include "base/error.h"
 #include "base/text.h"
+#include "cli/checkout/checkout.h"
+#include "cli/checkout/strangers_repository.h"
 #include "cli/hook/managed_run.h"
 #include "cli/run/session_stores.h"
 #include "cli/run/transcript.h"
@@ -57,14 +58,15 @@ std::vector<LocalSession> sessions_of(const RunFolder& folder) {
 
 // --- Sending -------------------------------------------------------------------------------------
 
-// By the user's own git, which knows what is to be ignored. Nothing in the repository may make it start anything.
+// By the user's own git, which knows what is to be ignored.
 hooks::Checkpoint checkpoint_of(const std::string& directory) {
   hooks::Checkpoint checkpoint;
   try {
-    const Finished git = run_program({"git", "-c", "core.fsmonitor=", "-c", "core.hooksPath=/dev/null", "status",
-                                      "--porcelain=v2", "--branch", "--no-renames"},
-                                     {.changes = {"GIT_OPTIONAL_LOCKS=0"},  // others may be about to commit
-                                      .directory = directory, .drops_errors = true, .time = 3s, .most_output = 1 << 20});
+    const auto repository = find_repository(directory);
+    if (!repository || is_of_another_repository(repository->root)) return checkpoint;
+    const Finished git =
+        ask_git(directory, {"status", "--porcelain=v2", "--branch", "--no-renames", "--ignore-submodules=dirty"},
+                {.drops_errors = true, .time = 3s, .most_output = 1 << 20});
     constexpr std::size_t most_paths = 50;
     if (git.status != 0) return checkpoint;
     for (const std::string_view line : text::split(git.output, '\n')) {
@@ -159,8 +161,9 @@ SavedRun save_run(RunFolder& run, ServerClient& server, const Invocation& invoca
   for (const LocalSession& session : sessions) {
     // The server has what was before.
     const auto known = session.id == entry.session ? entry.source_cursor : std::nullopt;
-    saved.events += send(read_transcript(session, entry.directory, known, invocation),
-                         &session == &sessions.back() ? finish : unfinished, id, server);
+    Transcript transcript = read_transcript(session, entry.directory, known, invocation);
+    saved.is_used |= !transcript.events.empty();
+    saved.events += send(std::move(transcript), &session == &sessions.back() ? finish : unfinished, id, server);
   }
   if (sessions.empty()) send({}, finish, id, server);
   saved.is_linked = server.get_json<hooks::RunStatus>("/workstream/runs/" + id.text()).native_session_linked;

@@ -44,6 +44,11 @@ hooks::CheckoutRequest checkout_request(const fs::path& directory, const Process
   return {.place = project_query(directory, place).substr(1), .repo_fingerprint = repository, .worktree_fingerprint = tree};
 }
 
+void check_workstream_name(const std::optional<std::string>& name, const Localizer& localizer) {
+  if (name && !workstreams::is_name(*name))
+    throw std::runtime_error(localizer.text("cli-run-bad-workstream-name", {{"name", *name}}));
+}
+
 std::string lease_owner(const ProcessEnv& env) {
   if (auto outside = env.text(sandbox_mark)) return *std::move(outside);
   char name[256] = {};

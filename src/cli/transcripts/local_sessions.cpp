@@ -223,6 +223,10 @@ fs::path store_of(AgentKind agent, const ProcessEnv& env) {
   return chosen ? files::absolutize(*chosen) : agents::path_of(signs->folder, env);
 }
 
+fs::path usual_store_of(AgentKind agent, const ProcessEnv& env) {
+  return store_of(agent, ProcessEnv{{"HOME", env.home().value_or("").native()}});
+}
+
 std::vector<LocalSession> find_local_sessions(AgentKind agent, const fs::path& store, const fs::path& directory,
                                               Clock::time_point end) {
   Search search(directory);

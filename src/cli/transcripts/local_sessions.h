@@ -32,6 +32,8 @@ std::vector<LocalSession> find_local_sessions(const std::filesystem::path& direc
 
 // The folder in which an agent with such an environment keeps them.
 std::filesystem::path store_of(AgentKind agent, const ProcessEnv& env);
+// The same where its user has named no other place.
+std::filesystem::path usual_store_of(AgentKind agent, const ProcessEnv& env);
 
 // Those of one agent, in its folder.
 std::vector<LocalSession> find_local_sessions(AgentKind agent, const std::filesystem::path& store,

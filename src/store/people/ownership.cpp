@@ -24,7 +24,8 @@ constexpr std::string_view usual_key = "user:root";
 // In one checkout each has another name.
 void give_workstreams(db::Connection& db, const std::optional<std::string_view>& from, std::string_view to) {
   db.run("UPDATE workstreams AS own SET owner_user = ?2, name = CASE WHEN EXISTS (SELECT 1 FROM workstreams other"
-         "  WHERE other.owner_user = ?2 AND other.name = own.name) THEN name || '-' || uuid_text(id) ELSE name END"
+         "  WHERE other.owner_user = ?2 AND other.name = own.name AND other.project_id = own.project_id"
+         "  AND other.worktree_fingerprint = own.worktree_fingerprint) THEN name || '-' || uuid_text(id) ELSE name END"
          " WHERE owner_user IS ?1",
          from, to);
   db.run("UPDATE managed_runs SET owner_user = ?2 WHERE owner_user IS ?1", from, to);

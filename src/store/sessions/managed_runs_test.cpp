@@ -53,6 +53,16 @@ TEST_F(ManagedRunsTest, PeopleInCheckoutsOfOnePathKeepTheirWorkApart) {
   EXPECT_EQ(workstreams::recent(db, start(AgentKind::codex, "user:ben").checkout, 10, 0).size(), 1);
 }
 
+TEST_F(ManagedRunsTest, WhoeverWorkedAloneKeepsTheirNamesWhenOthersCome) {
+  for (const char* tree : {"shop", "site"}) {
+    Start one = start(AgentKind::codex);
+    one.checkout.tree = tree;
+    managed_runs::start(db, one, now);
+  }
+  give_rest_to(db, "user:root");
+  EXPECT_EQ(db.value<int>("SELECT COUNT(*) FROM workstreams WHERE owner_user = 'user:root' AND name = 'default'"), 2);
+}
+
 TEST_F(ManagedRunsTest, EachSessionHearsOnceWhatOthersDid) {
   work(managed_runs::start(db, start(AgentKind::claude_code), now), "a", "First.");
   const Started second = managed_runs::start(db, start(AgentKind::codex), now);
@@ -71,6 +81,22 @@ TEST_F(ManagedRunsTest, EachSessionHearsOnceWhatOthersDid) {
   const Started third = managed_runs::start(db, start(AgentKind::claude_code), now);
   EXPECT_EQ(third.native_session_id, "a");
   EXPECT_THAT(untold(third, "a"), testing::ElementsAre("Second."));
+}
+
+TEST_F(ManagedRunsTest, AConversationIsContinuedOnlyWhereItBelongs) {
+  const Started first = managed_runs::start(db, start(AgentKind::claude_code), now);
+  managed_runs::join(db, first.run_id, {}, first.resolved_agent, "a", now);
+  managed_runs::keep(db, run(first), {}, now);  // its user has left without a word
+  const Started second = managed_runs::start(db, start(AgentKind::claude_code), now);
+  EXPECT_TRUE(second.is_session_empty);
+  work(second, "a", "First.");
+  EXPECT_FALSE(managed_runs::start(db, start(AgentKind::claude_code), now).is_session_empty);
+
+  Start other = start(AgentKind::claude_code);
+  other.new_workstream = "other";
+  const Started elsewhere = managed_runs::start(db, other, now);
+  EXPECT_TRUE(elsewhere.may_adopt_existing_session);
+  EXPECT_THAT(elsewhere.sessions_elsewhere, testing::ElementsAre("a"));
 }
 
 TEST_F(ManagedRunsTest, WhatWasSaidIsFoundInAnyScript) {

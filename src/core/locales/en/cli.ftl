@@ -1169,8 +1169,9 @@ cli-run-not-saved = orvane: this conversation is not on the server yet ({ $error
 cli-run-saved-later = orvane: the server is away, so this conversation is saved with the next `orvane run`, or by `orvane recover`.
 cli-run-no-session = orvane: no session of { $agent } was found, so nothing was saved. Connect it with `orvane install-hooks --agent { $name } --apply`.
 cli-run-hidden-session = orvane: no session of { $agent } was found, so nothing was saved. If `{ $program }` sets { $variable }, let orvane know it too: `orvane run --env { $variable }=<folder> ...`, or a profile of `orvane run`.
+cli-run-no-session-here = orvane: no session of { $agent } was found in this checkout, so nothing was saved.
 cli-run-still-waits = orvane: a conversation with { $agent } in { $directory } is not on the server yet ({ $error })
-cli-run-other-server = it belongs to { $server }, and this checkout uses another server now
+cli-run-other-server = it belongs to { $server }, and this checkout uses another server now. `ORVANE_SERVER_URL={ $server } orvane recover` brings it there
 cli-recover-journal =
     { $pending ->
         [one] { "  " }journal: { $pending } entry awaits recovery ({ $degraded } degraded launch(es), { $unfinished } failed transcript import(s))
@@ -1191,6 +1192,7 @@ cli-workstreams-none = No managed workstreams for this checkout.
 cli-workstreams-no-linked-harnesses = no linked harnesses
 cli-rename-workstream-no-name = --to was passed empty; specify the new workstream name
 cli-rename-workstream-no-workstream = pass --from NAME or --workstream-id ID to choose the workstream to rename
+cli-rename-workstream-unknown = no workstream of this checkout is called so. `orvane workstreams` lists them
 cli-rename-workstream-done = Renamed workstream '{ $from }' to '{ $to }'.
 cli-rename-workstream-same = Workstream '{ $to }' already has that name.
 cli-workstream-search-before-with-query = before_sequence cannot be combined with a text query
@@ -1262,6 +1264,8 @@ cli-run-kiro-at-home = orvane: Kiro v3 stored this session under the default hom
 cli-run-no-folder = orvane: this conversation is not saved, since the data directory can't be written ({ $error })
 cli-run-not-told = orvane: { $agent } was not told what others did here, since its hooks don't reach { $server }. `orvane doctor` says why.
 cli-run-busy = another agent works in this workstream, so yours was not started. Begin another one with `orvane run --new <name>`, or take this one over with `--force-unlock` if that agent is gone.
+cli-run-bad-workstream-name = a workstream can't be called '{ $name }': its name has 1 to 128 characters, in one line and without slashes
+cli-run-new-project = orvane: '{ $project }' is a new project. `orvane list-projects` shows those that you have.
 cli-run-no-workstream = no workstream of this checkout is called so; the agent was not started. `orvane workstreams` lists them, and `--or-new` begins it.
 cli-run-no-project = no project has this id there; the agent was not started. `orvane list-projects` shows them all.
 cli-http-launch-endpoint-hint = The configured endpoint { $value0 } did not return orvane's expected health response. Another service may be using this address, or the server URL or proxy routing may be incorrect. Check which process owns the port and verify the configured server URL (including its base path). Use a free port for orvane and update its clients consistently, or move the conflicting service; then run `orvane setup` for a local installation. The HTTP error below is the original launch failure.
@@ -1290,6 +1294,7 @@ cli-run-projects-gone-heading = The project that was chosen for this checkout is
 cli-run-projects-gone = the project that was chosen for this checkout is gone; rerun with --project-id <id>. Authorized choices: { $choices }
 cli-run-project-needs-server = this checkout works in a project that was chosen by its id, and the server that has it is away; the agent was not started
 cli-run-project-not-confirmed = the server did not confirm project-ID selection; upgrade the server before launching
+cli-run-project-of-former = orvane: another repository lies here than the one for which { $project } was chosen, so its own project is taken. --project-id { $project_id } chooses that one again
 cli-run-project-not-remembered = orvane: could not remember the project ID ({ $error }); use --project-id { $project_id } next time
 cli-run-yolo-warning = ⚠  --yolo runs every tool call with no confirmation. An agent can delete
 cli-run-yolo-dangers = { "   " }files, run any command, and reach the network unsupervised.
@@ -1310,6 +1315,7 @@ cli-jail-no-folders = this boxkeep cannot mount extra folders (--map / --rw-map)
 cli-jail-refused-folder = cannot mount { $folder } in the jail: { $reason }
 cli-jail-no-folder = the folder does not exist
 cli-jail-not-a-folder = it is not a folder
+cli-jail-open-directory = the jail would hold nothing back here: the agent sees { $directory }, and with it { $folder }. Start it in the folder of your project
 cli-jail-closed-folder = it would expose { $folder }
 cli-jail-checkout = the checkout is already mounted
 cli-jail-github = GitHub CLI credentials

@@ -1173,8 +1173,9 @@ cli-run-not-saved = orvane: esta conversa ainda não está no servidor ({ $error
 cli-run-saved-later = orvane: o servidor está inacessível, então esta conversa é salva com o próximo `orvane run`, ou por `orvane recover`.
 cli-run-no-session = orvane: nenhuma sessão de { $agent } foi encontrada, então nada foi salvo. Conecte-o com `orvane install-hooks --agent { $name } --apply`.
 cli-run-hidden-session = orvane: nenhuma sessão de { $agent } foi encontrada, então nada foi salvo. Se `{ $program }` define { $variable }, informe-a também ao orvane: `orvane run --env { $variable }=<pasta> ...`, ou um perfil de `orvane run`.
+cli-run-no-session-here = orvane: nenhuma sessão de { $agent } foi encontrada neste checkout, então nada foi salvo.
 cli-run-still-waits = orvane: uma conversa com { $agent } em { $directory } ainda não está no servidor ({ $error })
-cli-run-other-server = ela pertence a { $server }, e este checkout usa outro servidor agora
+cli-run-other-server = ela pertence a { $server }, e este checkout usa outro servidor agora. `ORVANE_SERVER_URL={ $server } orvane recover` leva-a para lá
 cli-recover-journal =
     { $pending ->
         [one] { "  " }registro: { $pending } entrada aguarda recuperação ({ $degraded } início(s) sem servidor, { $unfinished } importação(ões) de transcrição com falha)
@@ -1195,6 +1196,7 @@ cli-workstreams-none = Nenhum workstream gerenciado para este checkout.
 cli-workstreams-no-linked-harnesses = nenhum agente ligado
 cli-rename-workstream-no-name = --to veio vazio; informe o novo nome do workstream
 cli-rename-workstream-no-workstream = informe --from NOME ou --workstream-id ID para escolher o workstream a renomear
+cli-rename-workstream-unknown = nenhum workstream deste checkout tem esse nome. `orvane workstreams` os lista
 cli-rename-workstream-done = Workstream '{ $from }' renomeado para '{ $to }'.
 cli-rename-workstream-same = O workstream '{ $to }' já tem esse nome.
 cli-workstream-search-before-with-query = before_sequence não pode ser combinado com uma busca por texto
@@ -1266,6 +1268,8 @@ cli-run-kiro-at-home = orvane: o Kiro v3 guardou esta sessão na pasta padrão a
 cli-run-no-folder = orvane: esta conversa não é salva, pois não é possível escrever no diretório de dados ({ $error })
 cli-run-not-told = orvane: { $agent } não soube o que outros fizeram aqui, pois seus hooks não alcançam { $server }. `orvane doctor` diz por quê.
 cli-run-busy = outro agente trabalha neste workstream, então o seu não foi iniciado. Comece outro com `orvane run --new <nome>`, ou assuma este com `--force-unlock` se aquele agente não existe mais.
+cli-run-bad-workstream-name = um workstream não pode se chamar '{ $name }': o nome tem de 1 a 128 caracteres, em uma linha e sem barras
+cli-run-new-project = orvane: '{ $project }' é um projeto novo. `orvane list-projects` mostra os que você tem.
 cli-run-no-workstream = nenhum workstream deste checkout tem esse nome; o agente não foi iniciado. `orvane workstreams` os lista, e `--or-new` o começa.
 cli-run-no-project = nenhum projeto tem esse id ali; o agente não foi iniciado. `orvane list-projects` mostra todos.
 cli-http-launch-endpoint-hint = O endereço configurado { $value0 } não deu a resposta de saúde esperada do orvane. Outro serviço pode estar usando este endereço, ou a URL do servidor ou as rotas do proxy podem estar incorretas. Veja qual processo é dono da porta e confira a URL configurada do servidor (com o caminho base). Use uma porta livre para o orvane e atualize seus clientes do mesmo modo, ou mude o serviço em conflito de lugar; depois execute `orvane setup` para uma instalação local. O erro HTTP abaixo é a falha original do início.
@@ -1294,6 +1298,7 @@ cli-run-projects-gone-heading = O projeto escolhido para este checkout não exis
 cli-run-projects-gone = o projeto escolhido para este checkout não existe mais; execute de novo com --project-id <id>. Escolhas autorizadas: { $choices }
 cli-run-project-needs-server = este checkout trabalha em um projeto escolhido pelo seu id, e o servidor que o tem está fora; o agente não foi iniciado
 cli-run-project-not-confirmed = o servidor não confirmou a seleção pelo ID do projeto; atualize o servidor antes de iniciar
+cli-run-project-of-former = orvane: aqui está outro repositório, e não aquele para o qual { $project } foi escolhido; por isso vale o projeto dele. --project-id { $project_id } volta a escolher aquele
 cli-run-project-not-remembered = orvane: não foi possível guardar o ID do projeto ({ $error }); use --project-id { $project_id } da próxima vez
 cli-run-yolo-warning = ⚠  --yolo executa cada chamada de ferramenta sem confirmação. Um agente pode apagar
 cli-run-yolo-dangers = { "   " }arquivos, executar qualquer comando e usar a rede sem supervisão.
@@ -1314,6 +1319,7 @@ cli-jail-no-folders = este boxkeep não consegue montar outras pastas (--map / -
 cli-jail-refused-folder = não é possível montar { $folder } no jail: { $reason }
 cli-jail-no-folder = a pasta não existe
 cli-jail-not-a-folder = não é uma pasta
+cli-jail-open-directory = aqui a jail não protegeria nada: o agente vê { $directory }, e com isso { $folder }. Inicie-o na pasta do seu projeto
 cli-jail-closed-folder = isso exporia { $folder }
 cli-jail-checkout = o checkout já está montado
 cli-jail-github = Credenciais do GitHub CLI
