@@ -1,4 +1,4 @@
-#include "cli/run/earlier_work.h"
+#include "cli/workstreams/earlier_work.h"
 
 #include <ranges>
 #include <system_error>
@@ -6,8 +6,8 @@
 #include "base/error.h"
 #include "cli/checkout/checkout.h"
 #include "cli/hook/patience.h"
-#include "cli/run/project_choice.h"
-#include "cli/run/workstream.h"
+#include "cli/workstreams/project_choice.h"
+#include "cli/workstreams/workstream.h"
 #include "core/project_names.h"
 #include "hooks/project_route.h"
 

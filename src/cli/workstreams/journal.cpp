@@ -1,4 +1,4 @@
-#include "cli/run/journal.h"
+#include "cli/workstreams/journal.h"
 
 #include <algorithm>
 #include <system_error>
@@ -6,8 +6,8 @@
 #include "base/files.h"
 #include "base/text.h"
 #include "cli/checkout/checkout.h"
+#include "cli/harness/harnesses.h"
 #include "cli/hook/managed_run.h"
-#include "cli/run/harnesses.h"
 #include "cli/transcripts/local_sessions.h"
 
 namespace orvane::cli {
