@@ -3,11 +3,11 @@
 #include <gmock/gmock.h>
 
 #include "hooks/capture_check.h"
-#include "hooks/worked_file.h"
 #include "hooks/observation.h"
 #include "hooks/subagents.h"
 #include "hooks/token_report.h"
 #include "hooks/turn_end.h"
+#include "hooks/worked_file.h"
 
 namespace orvane::hooks {
 namespace {

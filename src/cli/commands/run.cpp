@@ -7,14 +7,14 @@
 #include "base/text.h"
 #include "cli/agents/presence.h"
 #include "cli/checkout/checkout.h"
+#include "cli/harness/environment.h"
 #include "cli/jail/jail.h"
 #include "cli/line/invocation.h"
 #include "cli/run/confinement.h"
-#include "cli/run/environment.h"
 #include "cli/run/menu.h"
-#include "cli/run/questions.h"
-#include "cli/run/workstream.h"
 #include "cli/server/command_scope.h"
+#include "cli/workstreams/questions.h"
+#include "cli/workstreams/workstream.h"
 
 namespace orvane::cli {
 namespace {

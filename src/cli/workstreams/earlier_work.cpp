@@ -1,12 +1,12 @@
-#include "cli/run/earlier_work.h"
+#include "cli/workstreams/earlier_work.h"
 
 #include <ranges>
 #include <system_error>
 
 #include "base/error.h"
 #include "cli/hook/patience.h"
-#include "cli/run/project_choice.h"
-#include "cli/run/workstream.h"
+#include "cli/workstreams/project_choice.h"
+#include "cli/workstreams/workstream.h"
 #include "core/project_names.h"
 #include "hooks/project_route.h"
 
