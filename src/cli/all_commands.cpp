@@ -63,7 +63,7 @@
 #include "cli/commands/workstream_save.h"
 #include "cli/commands/workstreams.h"
 #include "cli/commands/write_page.h"
-#include "cli/run/harnesses.h"
+#include "cli/harness/harnesses.h"
 #include "cli/setup/command.h"
 
 namespace orvane::cli {
