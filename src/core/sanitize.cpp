@@ -45,10 +45,11 @@ class BuiltInPatterns {
     screens_[0].add_matching(text, found);
     screens_[1].add_matching(secrets::lines_with_settings(text), found);
     screens_[2].add_matching(text, found);
+    screens_[3].add_matching(text, found);
   }
 
  private:
-  // The automaton of all tables together would have many times the states of three.
+  // The automaton of all together would have many times the states of four, and no room for them.
   class Screen {
    public:
     explicit Screen(std::span<const SecretPattern> patterns) : all_(RE2::Quiet, RE2::UNANCHORED) {
@@ -81,7 +82,8 @@ class BuiltInPatterns {
     RE2::Set all_;
   };
 
-  const Screen screens_[3] = {Screen(tokens), Screen(settings), Screen(values)};
+  const Screen screens_[4] = {Screen(tokens), Screen(settings), Screen(values.first(values.size() / 2)),
+                              Screen(values.subspan(values.size() / 2))};
 };
 
 // --- Matches -------------------------------------------------------------------------------------

@@ -172,17 +172,18 @@ std::span<const SecretPattern> value_patterns() {
       with_value("password", R"((?i)\b(?:login|)" + logins + R"()(?:[ \t]+(?:is|are|sind|são))?[ \t:]+[\w.@-]+(?:[ \t]+/[ \t]+|[ \t]*:[ \t]*))",
        is_spoken),
       with_value("password", R"((?i)\b(?:)" + logins + R"()[^\r\n:.]{0,30}:[ \t]+[\w.@-]+[ \t/]+)", is_spoken,
-       "(?i)(?:" + logins + R"()[^\r\n:.]*:[ \t])"),
-      {"password", R"((?i:\bpassphrase)(?:[ \t]+is|[ \t]*[:=])[ \t]*["']?([a-z]{3,10}(?: [a-z]{3,10}){3,9})(?:["'.!\\\r\n]|$))", is_phrase_of_words, "(?i)passphrase"},
+       "(?i)(?:" + logins + R"()[\w \t]*:[ \t])"),
+      {"password", R"((?i:\bpassphrase)(?:[ \t]+is|[ \t]*[:=])[ \t]*["']?([a-z]{3,10}(?: [a-z]{3,10}){3,9})(?:["'.!\\\r\n]|$))", is_phrase_of_words, R"((?i:passphrase)(?:[ \t]+is|[ \t]*[:=])[ \t]*["']?[a-z]{3})"},
       {"token", R"((?i)(?:password|passwd|secret|token|api[_-]?key)[_-]([a-z0-9]{12,})\b)", tells_random},
       {"password", R"(@[\w-]+(?:\.[\w-]+)+(?:[ \t]*[:/][ \t]*|[ \t]+with[ \t]+)([^\s"'`\\(){}\[\],;<>&|/:]{6,}))", is_login_word},
       {"password", R"(\b(?:[aA]dmin(?:istrator)?(?:[ \t]+/[ \t]+|:)|root[ \t]+/[ \t]+)([^\s"'`\\(){}\[\],;<>&|/:]{6,}))", is_login_word},
       {"password", R"((?:\b(?:PIN|OTP)|(?i:\b(?:my|your|mein|meine|meu|sua|mi) (?:pin|otp)|\bpasscode|otp["']|)"
                    R"(\b(?:verification|security|access|alarm|door|login|confirmation|one-time|2fa|mfa)[ _-](?:code|pin))))"
-                   R"((?:["']?[ \t]*[:=]|[ \t]+(?:code|number|is|was|ist|lautet|é|es|est)[ \t])+[ \t]*["']?([0-9]{4,8}|[0-9]{3}[ -][0-9]{3})\b)"},
+                   R"((?:["']?[ \t]*[:=]|[ \t]+(?:code|number|is|was|ist|lautet|é|es|est)[ \t])+[ \t]*["']?([0-9]{4,8}|[0-9]{3}[ -][0-9]{3})\b)", nullptr,
+       R"((?i:pin|otp|code)["']?(?:[ \t]*[:=]|[ \t]\S+[ \t])[ \t]*["']?[0-9]{3})"},
       // Keys for the programs that show such codes.
-      {"password", R"((?i:\b(?:totp|otp|2fa|mfa|authenticator|setup key|secret key)\b)[^\r\n]{0,40}?[^\w%-]([A-Z2-7]{4}(?:[ -]?[A-Z2-7]{4}){3,15})\b)", has_digits,
-       R"((?i:totp|otp|2fa|mfa|authenticator|setup key|secret key)[^\r\n]*[A-Z2-7]{4}[ -]?[A-Z2-7]{4})"},
+      {"password", R"((?i:\b(?:totp|2fa|mfa|authenticator|setup key)\b)[^\r\n]{0,40}?[^\w%-]([A-Z2-7]{4}(?:[ -]?[A-Z2-7]{4}){3,15})\b)", has_digits,
+       R"((?i:\b(?:totp|2fa|mfa|authenticator|setup key)\b)[^\r\n]*[A-Z2-7]{4}[ -]?[A-Z2-7]{4})"},
       {"password", R"((?i)\b(?:recovery|backup|license|product)[ _-]?(?:key|code)s?[^\w\r\n]{1,6}(?:is[ \t:]+)?)"
                    R"(((?:[a-z0-9]{4,10}[-, \t]+){2,}[a-z0-9]{4,10})\b)", has_digits},
       {"password", R"((?i)\b(?:(?:seed|recovery|secret)[ _-]?(?:phrase|words)|mnemonic)[^\w\r\n]{1,6}(?:is[ \t:]+)?["']?)"
@@ -220,7 +221,7 @@ std::span<const SecretPattern> value_patterns() {
       {"token", R"(\b(?:sig|X-(?:Amz|Goog)-(?:Signature|Security-Token))=([A-Za-z0-9%+/=]{30,}))"},
       {"token", R"([?&](?:key|code|auth|k|t|tkn|ticket|invite|invitation|pwd)=([A-Za-z0-9%+/=._~-]{16,}))", tells_random},
       {"token", R"((?i)https?://[^\s"'<>]*(?:invit|join|reset|verif|activat|magic|confirm|hooks|unsubscribe)[^\s"'<>]*/(?:[a-z]{2}-[0-9a-z]+-)?([0-9a-z_-]{7,})(?:[^\w/-]|/?[^\w/-]|/?$))",
-       opens_address, R"((?i)://[^\s"'<>]*(?:invit|join|reset|verif|activat|magic|confirm|hooks|unsubscribe))"},
+       opens_address, "(?i)[/_-](?:invit|join|reset|verif|activat|magic|confirm|hooks|unsubscribe)"},
       with_value("password", "(?i)" + option + "(?:password|passwd|passphrase|pass|secret|secret-string)" + next_word,
        tells_option),
       with_value("token", "(?i)" + option + "(?:token|(?:api|access|secret|private|auth)-?key)" + next_word,
@@ -230,7 +231,7 @@ std::span<const SecretPattern> value_patterns() {
       {"password", R"((?i)(?:\bpassword|\bidentified (?:with \S+ )?by)[ \t]+\\*'([^'\r\n]+)')", tells_option},
       {"password", R"((?i)\bidentified by[ \t]+\\*"([^"\\\r\n]+))", tells_option},
       {"password", R"((?i)\bset password[^;\r\n]*?password[ \t]*\(\\*["']([^"'\\\r\n]+))", tells_option},
-      {"login", R"((?i)\bbasic[ \t]+([a-z0-9+/_-]{4,}={0,2}))", is_basic_login},
+      {"login", R"((?i)\bbasic[ \t]+([a-z0-9+/_-]{4,}={0,2}))", is_basic_login, R"((?i:\bbasic)[ \t]+[A-Za-z0-9+/_-]+[A-Z0-9+/=])"},
       {"login", R"((?i)auth\\*"[ \t]*:[ \t]*\\*"([a-z0-9+/_-]{4,}={0,2}))", is_basic_login},
       {"password", R"((?i)<(?:[a-z0-9_.:-]*(?:password|passwd|passphrase|secret|apikey|token))(?:\s[^<>]*)?>)"
                    R"(([^<>\s][^<>]*)</)", is_text},
@@ -244,7 +245,7 @@ std::span<const SecretPattern> value_patterns() {
       {"password", R"(\bjdbc:oracle:[a-z]+:[^/\s]+/([^@\s]+)@)"},
       {"password", R"([\w.-](?::([^\s@:/"']+)@(?:tcp|unix)\(|/([^\s@:/"']+)@//[\w.-]+))", nullptr, R"(@(?:tcp|unix)\(|@//)"},
       {"password", R"(\bWIFI:[^\r\n"']*?;P:((?:[^;\\\r\n]|\\.)+))", nullptr, "WIFI:"},
-      {"password", R"((?i)\bPRAGMA[ \t]+(?:hex)?(?:re)?key[ \t]*=[ \t]*["']([^"'\r\n]+)|\bATTACH\b[^;\r\n]*\bKEY[ \t]+["']([^"'\r\n]+))", nullptr, R"((?i)\b(?:PRAGMA[ \t]+\w*key|ATTACH\b[^;\r\n]*\bKEY)\b)"},
+      {"password", R"((?i)\bPRAGMA[ \t]+(?:hex)?(?:re)?key[ \t]*=[ \t]*["']([^"'\r\n]+)|\bATTACH DATABASE\b[^;\r\n]*\bKEY[ \t]+["']([^"'\r\n]+))", nullptr, R"((?i)\b(?:PRAGMA[ \t]+\w*key|ATTACH DATABASE)\b)"},
       // define('DB_PASSWORD', '...'), setProperty("db.password", "...")
       {"password", R"(\([ \t]*\\*["'])" + secret_variable + R"(\\*["'],[ \t]*\\*["']([^"'\\\r\n]+))", tells_option},
       {"password", R"(\([ \t]*\\*["'][A-Za-z0-9_.#=\[-]*)" + secret_member + R"(\]?\\*["'],[ \t]*\\*["']([^"'\\\r\n]+))", follows_name},
@@ -262,7 +263,7 @@ std::span<const SecretPattern> value_patterns() {
        secret_member + R"([ \t]*(?:=>|[=:])[ \t]*(?:new[ \t]+)?[\w.]*(?:crypt|hash|String|Secret)\w*\()"},
       // login(page, "ana@acme.dev", "...")
       {"password", R"((?i:log_?in|sign_?in|auth\w*)\([^()\r\n]*["'][\w.+-]+@[\w.-]+["'],[ \t]*["']([^"'\\\r\n]+))", tells_option,
-       R"((?i:log_?in|sign_?in|auth\w*)\([^()\r\n]*["'][\w.+-]+@)"},
+       R"((?i:log_?in|sign_?in|auth\w*)\([^()\r\n]*@)"},
       // {"db_password": {"type": "string", "value": "..."}}
       {"password", "(?i)" + secret_member + R"(\\*"[ \t]*:[ \t]*\{\s*)" + value_of_object, tells_password},
       // variable "db_password" { default = "..." }
