@@ -122,14 +122,14 @@ std::span<const SecretPattern> value_patterns() {
   const std::string is = R"((?:\\*["'])?\]?[ \t]*(?:=>|:=|[=:]|：)[ \t]*)";
   const std::string shown = "(?i)(?:[a-z0-9]+_)*(?:password|passphrase|secret|token|api[ _-]?key|senha|passwort)";
   const std::string spoken =
-      R"((?i)(?:^|[^a-z/])(?:password|passphrase|passcode|passwort|kennwort|wachtwoord|api[ _-]?key|senha|contraseña|clave)"
+      R"((?i)(?:^|[^a-z/])(?:password|passphrase|passcode|passwort|kennwort|wachtwoord|api[ _-]?key|senha|contraseña|clave|api-schlüssel|chave de api)"
       R"(|(?:client|shared|app|encryption|master)[ _-](?:secret|key)|mot de passe|mdp|hasło|пароль|密码|密碼|パスワード|pw|pwd))";
   const std::string belongs_to =
       R"((?:(?:[ \t]+(?:is|was)[ \t]+(?:generated|created))?[ \t]+(?:for|on|of|do|da|de|del|für|auf|pour|para|von|от))"
       R"((?:[ \t]+[^\s:=]+){1,3}?)?)";
   const std::string leads_to_value =
-      R"([ \t]*(?:(?:[ \t]|['’])(?:is|was|é|è|s|ist|war|lautet|es|est)(?:[ \t]+now)?[ \t]*:?[ \t]|是|は|->|=>|→|[ \t][-–—][ \t]))";
-  const std::string logins = "credentials|creds|zugangsdaten|anmeldedaten|credenciais|credenciales|identifiants";
+      R"([ \t]*(?:(?:[ \t]|['’])(?:is|was|(?:should|must|will) be|é|è|s|ist|war|lautet|es|est)(?:[ \t]+(?:now|jetzt|agora|ahora))?[ \t]*:?[ \t]|是|は|->|=>|→|[ \t][-–—][ \t]))";
+  const std::string logins = "credentials|creds|user ?/ ?pass(?:word)?|zugangsdaten|anmeldedaten|credenciais|credenciales|identifiants";
   const std::string option = R"((?:^|[^a-zA-Z0-9-])--?(?:[a-z0-9]+-|store|key)*)";
   const std::string next_word = R"((?:[ \t]+|\\*["'],\s*))";
   const std::string call_with_password =
@@ -165,8 +165,12 @@ std::span<const SecretPattern> value_patterns() {
       with_value("password", spoken + "(?:" + belongs_to + leads_to_value + R"([ \t]*|(?:[ \t]+[a-z]+){0,2}[ \t]+)"
                    R"((?:changed|set|reset|updated)[ \t]+to[ \t]+|[ \t]+\())", is_spoken),
       {"password", spoken + belongs_to + R"([ \t]*(?::|：)[ \t]*([^\s"'`\\(){}\[\],;<>&|]+))", is_spoken},
-      with_value("password", R"((?i)\b(?:chang|set|reset|updat)[a-z]*[ \t](?:[^\s:=.]+[ \t]){0,3}?(?:password|passphrase|passwort|pw|pwd))"
-                   R"([ \t]+(?:to|auf)[ \t]+)", is_spoken, R"((?i)(?:password|passphrase|passwort|pw|pwd)[ \t]+(?:to|auf)[ \t])"),
+      with_value("password", R"((?i)\b(?:chang|set|reset|updat|änder|troqu|troc|mud|cambi)[a-z]*[ \t](?:[^\s:=.]+[ \t]){0,3}?(?:password|passphrase|passwort|senha|contraseña|pw|pwd))"
+                   R"([ \t]+(?:to|auf|para|a|por)[ \t]+)", is_spoken,
+                 R"((?i)(?:password|passphrase|passwort|senha|contraseña|pw|pwd)[ \t]+(?:to|auf|para|a|por)[ \t])"),
+      {"password", R"((?i)([^\s"'`\\(){}\[\],;<>&|]+)[`"']?[ \t]+(?:as|als|como)[ \t]+(?:(?:the|your|my|a|new|a nova)[ \t]+){0,2}(?:password|passphrase|passwort|senha|pw)\b)",
+       is_spoken, R"((?i)[ \t](?:as|als|como)[ \t][^\r\n]{0,12}(?:password|passphrase|passwort|senha|pw)\b)"},
+      with_value("password", R"((?i)\buser(?:name)?[ \t:]+[\w.@-]+,?[ \t]+pass[ \t:]+)", is_spoken),
       with_value("password", spoken + "[ \\t]+`?", follows_name),
       // "The login is ana / ...", "credentials: ana:..."
       with_value("password", R"((?i)\b(?:login|)" + logins + R"()(?:[ \t]+(?:is|are|sind|são))?[ \t:]+[\w.@-]+(?:[ \t]+/[ \t]+|[ \t]*:[ \t]*))",
@@ -174,13 +178,13 @@ std::span<const SecretPattern> value_patterns() {
       with_value("password", R"((?i)\b(?:)" + logins + R"()[^\r\n:.]{0,30}:[ \t]+[\w.@-]+[ \t/]+)", is_spoken,
        "(?i)(?:" + logins + R"()[\w \t]*:[ \t])"),
       {"password", R"((?i:\bpassphrase)(?:[ \t]+is|[ \t]*[:=])[ \t]*["']?([a-z]{3,10}(?: [a-z]{3,10}){3,9})(?:["'.!\\\r\n]|$))", is_phrase_of_words, R"((?i:passphrase)(?:[ \t]+is|[ \t]*[:=])[ \t]*["']?[a-z]{3})"},
-      {"token", R"((?i)(?:password|passwd|secret|token|api[_-]?key)[_-]([a-z0-9]{12,})\b)", tells_random},
+      {"token", R"((?i)(?:password|passwd|secret|token|login|key)[_-]([a-z0-9]{12,})\b)", tells_random},
       {"password", R"(@[\w-]+(?:\.[\w-]+)+(?:[ \t]*[:/][ \t]*|[ \t]+with[ \t]+)([^\s"'`\\(){}\[\],;<>&|/:]{6,}))", is_login_word},
       {"password", R"(\b(?:[aA]dmin(?:istrator)?(?:[ \t]+/[ \t]+|:)|root[ \t]+/[ \t]+)([^\s"'`\\(){}\[\],;<>&|/:]{6,}))", is_login_word},
-      {"password", R"((?:\b(?:PIN|OTP)|(?i:\b(?:my|your|mein|meine|meu|sua|mi) (?:pin|otp)|\bpasscode|otp["']|)"
-                   R"(\b(?:verification|security|access|alarm|door|login|confirmation|one-time|2fa|mfa)[ _-](?:code|pin))))"
-                   R"((?:["']?[ \t]*[:=]|[ \t]+(?:code|number|is|was|ist|lautet|é|es|est)[ \t])+[ \t]*["']?([0-9]{4,8}|[0-9]{3}[ -][0-9]{3})\b)", nullptr,
-       R"((?i:pin|otp|code)["']?(?:[ \t]*[:=]|[ \t]\S+[ \t])[ \t]*["']?[0-9]{3})"},
+      {"password", R"((?:\b(?:PIN|OTP)|(?i:\b(?:my|your|mein|meine|dein|ihr|meu|seu|sua|mi|tu) (?:pin|otp|code|código)|\bpasscode|otp["'])"
+                   R"(|\b(?:verification|security|access|alarm|door|login|confirmation|one-time|2fa|mfa)[ _-](?:code|pin))"
+                   R"(|(?:bestätigungs|sicherheits|zugangs)code|código de (?:verificação|verificación|segurança|seguridad|acesso|acceso))))"
+                   R"((?:["']?[ \t]*[:=]|[ \t]+(?:code|number|is|was|ist|lautet|é|es|est)[ \t])+[ \t]*["']?(?:G-)?([0-9]{4,8}|[0-9]{3}[ -][0-9]{3})\b)"},
       // Keys for the programs that show such codes.
       {"password", R"((?i:\b(?:totp|2fa|mfa|authenticator|setup key)\b)[^\r\n]{0,40}?[^\w%-]([A-Z2-7]{4}(?:[ -]?[A-Z2-7]{4}){3,15})\b)", has_digits,
        R"((?i:\b(?:totp|2fa|mfa|authenticator|setup key)\b)[^\r\n]*[A-Z2-7]{4}[ -]?[A-Z2-7]{4})"},
@@ -196,10 +200,12 @@ std::span<const SecretPattern> value_patterns() {
       {"password", R"(\b(?:echo|printf|yes)(?:[ \t]+-[a-zA-Z]+)*[ \t]+\\*["']?([^\s|"']+)\\*["']?[ \t]*\|[ \t]*)"
                    R"((?:(?:sudo[ \t]+)?(?:su|kinit|chpasswd|passwd|smbpasswd|cryptsetup)\b|sudo[^|\r\n]*[ \t]-S)"
                    R"(|[^|\r\n]*(?:--password-stdin|[ \t]secrets?[ \t]|[ \t]env[ \t]add[ \t])))", tells_option},
-      {"password", R"(\b(?:sudo|su|passwd|chpasswd|smbpasswd|cryptsetup|kinit|vncpasswd)\b[^|<\r\n]*<<<[ \t]*\\*["']?([^\s"'\\]+))",
+      {"password", R"(\b(?:sudo|su|secret|passwd|chpasswd|smbpasswd|cryptsetup|kinit|vncpasswd)\b[^|<\r\n]*<<<[ \t]*\\*["']?([^\s"'\\]+))",
        tells_option},
       {"password", R"(\b(?:chpasswd|passwd)\b[^|<\r\n]*<<-?[ \t]*["']?\w+["']?[ \t]*\r?\n([^\s]+))", tells_option},
-      {"password", R"(> AUTH[ \t]+(\S+))", is_spoken},
+      {"password", R"((?:> AUTH[ \t]+|::add-mask::)(\S+))", is_spoken},
+      // jwt.sign(payload, "..."), createHmac("sha256", "...")
+      {"password", R"re((?:\bjwt\.\w+|[hH]mac\w*)\((?:[^()"',\r\n]+|["'][^"'\r\n]*["']),[ \t]*b?["']([^"'\r\n]+))re", follows_name},
       {"password", R"(--from-literal[ =]\\*["']?[\w.-]+=\\*["']?([^\s"'\\]+))", tells_option},
       // What is typed into a field for passwords: by a test's code, by a browser's tool, and as the page shows it.
       {"password", field + R"([^"'\r\n]*\\*["'][^"'\r\n;]*(?:\b(?:fill|type|[sS]end_?[kK]eys|press[sS]equentially|set[vV]alue)\(|with:)[ \t]*\\*["']([^"'\\\r\n]+))",
