@@ -10,6 +10,7 @@
 #include <sys/wait.h>
 #include <system_error>
 #include <unistd.h>
+#include <utility>
 
 #include "base/spawn_words_posix.h"
 
@@ -17,13 +18,18 @@ namespace orvane {
 namespace {
 
 volatile std::sig_atomic_t program = 0;
+volatile std::sig_atomic_t was_woken = 0;
 
 std::span<char* const> own_words;
 
-// What the terminal sends (Ctrl-C, its own end) the program has got itself.
+// What the terminal sends (Ctrl-C) the program has got itself. Of its end a terminal tells only the process that was
+// started in it: that is us, where no shell is between.
 void pass_on(int signal, siginfo_t* from, void*) {
-  if (program > 0 && from->si_code <= 0) ::kill(program, signal);
+  const bool is_for_us_alone = from->si_code <= 0 || (signal == SIGHUP && ::getsid(0) == ::getpid());
+  if (program > 0 && is_for_us_alone) ::kill(program, signal);
 }
+
+void wake_up(int, siginfo_t*, void*) { was_woken = 1; }
 
 // Handlers end with a new program, while what is ignored stays so: it gets the signals as we did.
 class Patience {
@@ -31,7 +37,7 @@ class Patience {
   Patience() {
     for (Signal& signal : signals_) {
       struct sigaction handling {};
-      handling.sa_sigaction = pass_on;
+      handling.sa_sigaction = signal.number == SIGCONT ? wake_up : pass_on;
       handling.sa_flags = SA_SIGINFO;
       ::sigaction(signal.number, nullptr, &signal.before);
       if (signal.before.sa_handler != SIG_IGN) ::sigaction(signal.number, &handling, nullptr);
@@ -49,7 +55,8 @@ class Patience {
     struct sigaction before {};
   };
   // We stop only once the program has, or we would hear of its stop when both go on again.
-  std::array<Signal, 5> signals_{Signal{SIGINT}, Signal{SIGQUIT}, Signal{SIGHUP}, Signal{SIGTERM}, Signal{SIGTSTP}};
+  std::array<Signal, 6> signals_{Signal{SIGINT},  Signal{SIGQUIT}, Signal{SIGHUP},
+                                 Signal{SIGTERM}, Signal{SIGTSTP}, Signal{SIGCONT}};
 };
 
 pid_t start(const std::vector<std::string>& command, const std::vector<std::string>& changes) {
@@ -101,7 +108,11 @@ int run_in_foreground(const std::vector<std::string>& command, const std::vector
   program = start(command, changes);
   for (int status = 0;;) {
     if (::waitpid(program, &status, WUNTRACED) < 0) {
-      if (errno == EINTR) continue;
+      if (errno == EINTR) {
+        // Somebody had stopped us both. Were we to find it still asleep, we would stop again, and nobody would wake us.
+        if (std::exchange(was_woken, 0)) ::kill(program, SIGCONT);
+        continue;
+      }
       throw std::system_error(errno, std::generic_category(), "waitpid");
     }
     if (WIFSTOPPED(status)) {
