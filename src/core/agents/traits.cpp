@@ -27,9 +27,9 @@ constexpr AgentTraits differing[] = {
      .forgets_answers = true,
      .tells_answer = true,
      .exit_code = "metadata.exit"},
+    // What it is told at the start stands before the first prompt, and both are gone when it goes on with the session.
     {.agent = gemini_cli,
-     .forgets_answers = true,
-     .deaf_start = "clear",
+     .listens_from = HookEvent::user_prompt,
      .names_calls = false,
      .tool_output = "tool_response.llmContent",
      .exit_code = "tool_response.llmContent",

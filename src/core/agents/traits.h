@@ -24,8 +24,6 @@ struct AgentTraits {
   bool prints_answers = false;  // of hooks: only on a screen they disturb nobody
   // What it is told does not become part of the conversation: whoever goes on with that later knows nothing of it.
   bool forgets_answers = false;
-  // The reason of a session start after which it drops what the hook says.
-  std::string_view deaf_start{};
   enum class Reply {
     specific,  // {"hookSpecificOutput": {"hookEventName": ..., "additionalContext": ...}}
     plain,     // {`reply_member`: ...}
