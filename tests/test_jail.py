@@ -93,6 +93,7 @@ class JailTest(harness.TestCase):
     def test_nothing_is_lost_in_there(self):
         self.orvane("run", "--jail", "claude", "-p", "Hello.", f"!kill -9 {self.server.process.pid}", status=3)
         self.server.process.wait(10)
+        self.assertEqual(len(harness.waiting_events(self.server.data_dir)), 1, "the session's end")
         self.server = self.start_server(port=self.server.port)
         self.assertIn('"outcome": "imported"', self.orvane("recover", "--json").stdout)
         self.assertIn("Hello.", self.orvane("run", "--fresh", "claude", "-p", "Next.", status=3).stdout)
@@ -128,6 +129,12 @@ class JailTest(harness.TestCase):
         self.assertNotIn("your choices from", self.talk(self.shop, yolo, *offer, (b"[x] 1) AWS", b"\n"), end), "another repository")
         self.talk(self.shop, yolo, (b"Proceed?", b"\n"), (b"inside it?", b"\x04"), (b"not confirmed", b""), status=1)
         self.talk(self.shop, [*yolo, "--no-jail"], (b"Proceed?", b"\n"), (b"Select [q]:", b"q\n"))
+
+    def test_a_cloned_checkout_opens_nothing_by_itself(self):
+        (self.shop / ".boxkeep").write_text("docker = true\n")
+        self.talk(self.shop, ["run", "--yolo", "claude"], (b"Proceed?", b"\n"), (b"inside it?", b"\n"),
+                  (b"[ ] 3) Docker socket", b"\n"), (b"Select [q]:", b"q\n"))
+        self.assertIn(" --no-docker ", self.called())
 
     def test_boxkeep_may_ask_for_itself(self):
         (self.home / "bin/knows").write_text(FIRST + " --harness --forward-port")

@@ -329,9 +329,10 @@ echo '{{"hook_event_name": "agentSpawn", "session_id": "k1", "cwd": "{self.shop}
         config = self.shop / ".git/config"
         config.write_text('[remote "origin"]\nurl = https://github.com/acme/shop\n')
         self.claude("Ours.", options=["--project-id", payroll["project_id"]])
-        self.claude("Ours still.")
+        config.write_text(config.read_text().replace("origin", "upstream") + '[remote "origin"]\nurl = https://github.com/me/shop\n')
+        self.claude("Ours still, and forked.")
         self.assertIn("default/payroll:", self.orvane("workstreams").stdout)
-        config.write_text(config.read_text().replace("acme", "stranger"))
+        config.write_text(config.read_text().replace("acme", "stranger").replace("me/", "stranger/"))
         self.assertIn("another repository lies here", self.orvane("run", "claude", "-p", "A stranger's.", status=3).stderr)
         self.assertIn("default/stranger-shop:", self.orvane("workstreams").stdout)
 

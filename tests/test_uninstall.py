@@ -120,8 +120,9 @@ class UninstallTest(TestCase):
 
         # An earlier run may have removed the hooks, but not the token.
         (self.home / ".claude/settings.json").write_text("{}")
+        (self.data / "jails/shop/server-keys").mkdir(parents=True)
         self.orvane("uninstall", "--apply")
-        self.assertFalse((self.data / "server-keys").exists())
+        self.assertEqual([], list(self.data.rglob("server-keys")))
         self.assertNotIn("Wiring removed", self.orvane("uninstall", "--apply"))
         self.assertIn("other.example.com", self.files()[".cursor/mcp.json"])
 

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "base/json.h"
+#include "core/account.h"
 
 namespace orvane {
 namespace {
@@ -43,6 +44,7 @@ TEST(SanitizerTest, SecretsAreReplacedByTheirKind) {
       {"xoxb-" + x(10), "[REDACTED:slack_token]"},
       {"orv_" + x(40), "[REDACTED:orvane_key]"},
       {"ovs_" + x(43), "[REDACTED:orvane_key]"},
+      {account::confined_token("root"), "[REDACTED:orvane_key]"},
       {"123456:AA" + x(30), "[REDACTED:telegram_token]"},
       {"eyJ" + x(40) + "." + x(16) + "." + x(16), "[REDACTED:jwt]"},
       {"postgres://ana:" + x(5) + "@db/x ok", "[REDACTED:url_credentials] ok"},

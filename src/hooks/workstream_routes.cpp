@@ -112,8 +112,10 @@ struct Asker {
     return {project, request.repo_fingerprint, request.worktree_fingerprint, owner};
   }
   void check(db::Connection& db, const Scope& project, Access access) const {
-    if (const auto denial = access::denial(db, reader.viewer, project.project, access))
-      throw StoreError(StoreError::Kind::forbidden, denial->reason);
+    if (auto denial = access::denial(db, reader.viewer, project.project, access)) {
+      denial->project = "this project";  // its name is for those who may see it
+      throw ScopeError(ScopeError::Kind::forbidden, denial->advice());
+    }
   }
   managed_runs::Run own_run(db::Connection& db, const Uuid& id, Access access) const {
     const auto run = managed_runs::find(db, id, {.owner = owner});

@@ -213,22 +213,22 @@ TEST_F(HistoryTest, WhatAPersonWroteIsKeptBeforeItGoes) {
 }
 
 TEST_F(HistoryTest, AMergeByHandIsLeftAlone) {
-  files.write("w/p/a.md", "a");
+  files.write("w/p/a.txt", "a");
   history->commit("first");
   git({"checkout", "-q", "-b", "other"});
-  files.write("w/p/a.md", "other");
+  files.write("w/p/a.txt", "other");
   history->commit("other");
   git({"checkout", "-q", "-"});
-  files.write("w/p/a.md", "ours");
+  files.write("w/p/a.txt", "ours");
   history->commit("ours");
   EXPECT_EQ(
       run_program({"git", "-C", root, "-c", "user.name=a", "-c", "user.email=a", "merge", "other"})
           .status,
       1);
-  files.report("w/p/a.md");
+  files.report("w/p/a.txt");
   EXPECT_THROW(history->commit("markers"), WikiError);
   git({"merge", "--abort"});
-  files.write("w/p/a.md", "later");
+  files.write("w/p/a.txt", "later");
   EXPECT_TRUE(history->commit("later"));
 }
 
@@ -391,6 +391,19 @@ TEST_F(HistoryTest, NeitherHowAPageWasMadeNorAReportIsAConflict) {
   text = "merged";
   EXPECT_EQ(files.read("w/p/a.md"), page("2026-01-03T00:00:00Z", "other", "ours"));
   EXPECT_EQ(files.read("w/p/_lint/report.md"), "a report");
+}
+
+TEST_F(HistoryTest, APageThatTwoMachinesChangedHasBothTexts) {
+  files.write("w/p/a.md", "---\ntitle: a\n---\nsame\nfirst\n");
+  history->commit("first");
+  git({"checkout", "-q", "-b", "other"});
+  files.write("w/p/a.md", "---\ntitle: other\n---\nsame\ntheirs\n");
+  history->commit("other");
+  git({"checkout", "-q", "-"});
+  files.write("w/p/a.md", "---\ntitle: b\n---\nsame\nours\n");
+  history->commit("ours");
+  git({"merge", "-q", "other", "-m", "merged"});
+  EXPECT_EQ(files.read("w/p/a.md"), "---\ntitle: b\n---\nsame\nours\ntheirs\n");
 }
 
 TEST_F(HistoryTest, TellsWhatSomebodyDeletedFromWhatIsMissing) {

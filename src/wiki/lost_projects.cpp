@@ -32,15 +32,27 @@ std::vector<Uuid> ids_in(const std::filesystem::path& directory) {
   return ids;
 }
 
-bool is_lost(db::Connection& db, const Scope& scope) {
-  return !projects::get(db, scope.project) && !tombstones::has_project(db, scope);
-}
-
 bool is_of_other_repository(const projects::Project& one, const projects::Project& other) {
   return one.identity && other.identity && one.identity->text != other.identity->text;
 }
 
 std::string folder_of(const Scope& scope) { return page_file(scope.workspace, scope.project); }
+
+// A machine that shares the wiki, and heard nothing of a purge, goes on with the project. So does ours then, whose new
+// project of that name has become one with it there.
+bool has_pages_since(const Files& files, const Scope& scope, Micros purged_at) {
+  return std::ranges::any_of(find_pages(files, folder_of(scope)), [&](const auto& page) {
+    const ParsedPage text = parse_page(files.read_page(file_of(page.first)).value_or(""));
+    return parse_rfc3339(okf::generated_at(text.frontmatter)).value_or(0) > purged_at;
+  });
+}
+
+bool is_lost(Store& store, const Files& files, const Scope& scope) {
+  const auto [is_known, purged_at] = store.read([&](db::Connection& db) {
+    return std::pair(projects::get(db, scope.project).has_value(), tombstones::of_project(db, scope));
+  });
+  return !is_known && (!purged_at || has_pages_since(files, scope, *purged_at));
+}
 
 // The one that is here already, under another id.
 std::optional<projects::Project> find_namesake(db::Connection& db, projects::Project& lost) {
@@ -62,8 +74,7 @@ std::optional<projects::Project> find_namesake(db::Connection& db, projects::Pro
 // Machines that find this out at the same time must do the same: else a synchroniser would mix what each has made of it.
 void settle_pages(db::Connection& db, const Files& files, const Scope& lost, const Scope& namesake) {
   const auto order = [](const ParsedPage& page, std::string_view text) {
-    const json::Value* generated = json::find(page.frontmatter, "generated");
-    return std::pair(std::string(generated ? json::text_of(*generated, "at") : ""), text);
+    return std::pair(std::string(okf::generated_at(page.frontmatter)), text);
   };
   for (const auto& [page, fingerprint] : find_pages(files, folder_of(lost))) {
     const WikiFile other{namesake, page.path};
@@ -83,6 +94,7 @@ void settle_pages(db::Connection& db, const Files& files, const Scope& lost, con
 // In a transaction, with the moves of files that follow from it.
 void take_in(db::Connection& db, const Files& files, projects::Project lost, AccessMode mode) {
   const projects::Project said = lost;
+  tombstones::lift(db, said.scope);
   // Another machine's checkout is none of ours, and would keep ours from getting the project.
   std::error_code unknown;
   if (lost.repo_path && !std::filesystem::exists(*lost.repo_path, unknown)) lost.repo_path.reset();
@@ -119,7 +131,7 @@ bool take_in_lost_project(Wiki& wiki, const Scope& scope) {
   if (settle_folder(wiki, scope)) return true;
   Store& store = wiki.store();
   const Files& files = wiki.files();
-  if (!store.read([&](db::Connection& db) { return is_lost(db, scope); })) return is_shared;
+  if (!is_lost(store, files, scope)) return is_shared;
   const auto project = Manifests::read(files, scope);
   if (!project) {
     log_wiki.warn("a directory of the wiki belongs to no known project, and has no _meta.md that names one",

@@ -4,6 +4,7 @@
 
 #include "store/pages/listing.h"
 #include "store/projects/settings.h"
+#include "store/projects/tombstones.h"
 #include "store/sessions/sessions.h"
 #include "wiki/reconciliation.h"
 #include "wiki/test_wiki.h"
@@ -141,14 +142,15 @@ TEST_F(LostProjectsTest, WhatWasClosedToOthersStaysSo) {
   EXPECT_EQ(owner(nobodys), "user:root");
 }
 
-TEST_F(LostProjectsTest, WhatWasPurgedStaysAway) {
+TEST_F(LostProjectsTest, WhatWasPurgedStaysAwayUntilAnotherMachineGoesOnWithIt) {
   write("a.md", "text");
   lose(project);
-  store.write("purge", [&](db::Connection& db) {
-    db.run("INSERT INTO purged_scopes (workspace_id, project_id, purged_at) VALUES (?1, ?2, 0)",
-           project.workspace, project.project);
-  });
+  const Micros soon = now_micros() + micros_per_second;
+  store.write("purge", [&](db::Connection& db) { tombstones::add_project(db, project, soon); });
   EXPECT_EQ(take_in_lost_projects(wiki), 0);
+  const std::string later = rfc3339(soon + micros_per_second);
+  edit("b.md", "---\ngenerated:\n  at: \"" + later + "\"\n---\nnews");
+  EXPECT_EQ(found(project, "b.md")->body, "news");
 }
 
 }  // namespace

@@ -1,5 +1,5 @@
 #!/bin/sh
-# Merges two states of a page for git: base, ours, theirs, length of the conflict markers, path.
+# Merges two states of a page for git: base, ours, theirs, length of the marks at conflicts, path.
 # Servers write the reports of their checks anew each day: ours will do until then.
 case "$5" in */_lint/*) exit 0 ;; esac
 # Each state says when it was written and how far it may be trusted. That never stands in the way of its text:
@@ -33,4 +33,17 @@ for state in "$1" "$2" "$3"; do
     cat "$state.merging" >"$state"
   rm -f "$state.merging"
 done
-exec git merge-file --marker-size="$4" "$2" "$1" "$3"
+
+# Where both have changed the same lines, the page has both afterwards. Of its properties ours count, since two of one
+# name could not be read. A conflict would wait for a person, who may hear of it in weeks; nothing is committed until
+# then, and agents read the marks.
+for state in "$1" "$2" "$3"; do
+  head=$(awk 'NR == 1 && !/^---\r?$/ { exit } NR > 1 && /^---\r?$/ { print NR; exit }' "$state")
+  head -n "${head:-0}" "$state" >"$state.head"
+  tail -n "+$((${head:-0} + 1))" "$state" >"$state.body"
+done
+is_unreadable=0
+git merge-file -q --ours "$2.head" "$1.head" "$3.head" && git merge-file -q --union "$2.body" "$1.body" "$3.body" &&
+  cat "$2.head" "$2.body" >"$2" || is_unreadable=1
+rm -f "$1.head" "$2.head" "$3.head" "$1.body" "$2.body" "$3.body"
+exit $is_unreadable

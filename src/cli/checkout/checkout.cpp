@@ -58,10 +58,13 @@ Fingerprints fingerprints_of(const fs::path& directory) {
   return {digest_of(repository ? repository->metadata : directory), digest_of(repository ? repository->root : directory)};
 }
 
-std::string remote_of(const fs::path& directory) {
+std::vector<std::string> remotes_of(const fs::path& directory) {
   const auto repository = find_repository(directory);
-  const auto identity = repository ? identity_by_remote(*repository) : std::nullopt;
-  return identity ? identity->text : "";
+  const std::string config = repository ? read_metadata(repository->metadata / "config") : "";
+  std::vector<std::string> remotes;
+  for (const char* remote : {R"([remote "origin"])", R"([remote "upstream"])"})
+    if (auto identity = identity_of_remote(setting(config, remote, "url").value_or(""))) remotes.push_back(*std::move(identity));
+  return remotes;
 }
 
 std::string read_metadata(const fs::path& file) {

@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "base/process_env.h"
 #include "cli/checkout/marker.h"
@@ -42,9 +43,9 @@ struct Fingerprints {
 };
 Fingerprints fingerprints_of(const std::filesystem::path& directory);
 
-// The remote of the repository around the directory; empty without one. What people choose for a checkout is kept with it:
-// another repository may come to lie in the same place, and that may be a stranger's.
-std::string remote_of(const std::filesystem::path& directory);
+// Identities of the repository's remotes "origin" and "upstream", as far as it has them. What people choose for a checkout
+// is kept with the first: another repository may come to lie in the same place, and that may be a stranger's.
+std::vector<std::string> remotes_of(const std::filesystem::path& directory);
 
 // The marker that has a say in the project. One in the home speaks for every directory that has none.
 std::optional<marker::File> marker_of_checkout(const std::filesystem::path& directory,

@@ -1,5 +1,6 @@
 #include "cli/checkout/strangers_repository.h"
 
+#include <cstdlib>
 #include <fmt/format.h>
 #include <string_view>
 
@@ -50,7 +51,8 @@ std::vector<std::string> without_filters(const std::vector<std::string>& git, co
   words.insert(words.end(), {"config", "-z", "--name-only", "--get-regexp", R"(^filter\.)"});
   const Finished found = run_program(words, options);
   std::vector<std::string> changes;
-  std::size_t count = 0;
+  const char* const own = std::getenv("GIT_CONFIG_COUNT");  // its user may have settings there, too
+  int count = own ? std::atoi(own) : 0;
   for (const std::string_view name : text::split(found.output, '\0')) {
     if (name.empty()) continue;
     changes.push_back(fmt::format("GIT_CONFIG_KEY_{}={}", count, name));

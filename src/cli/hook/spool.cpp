@@ -80,6 +80,38 @@ void clean_texts(json::Value& value, const Sanitizer& sanitizer) {
   }
 }
 
+// Nothing where that is no event that could be sent.
+std::optional<Entry> parse(const std::string& content) {
+  try {
+    auto entry = record::from_json<Entry>(json::parse(content));
+    json::Value payload = parse_payload(entry.body);
+    // The agent's whole answer, which plugins leave in. What may be kept of it stands elsewhere.
+    if (payload.is_object()) {
+      payload.get_object().erase("last_assistant_message");
+      payload.get_object().erase("prompt_response");
+    }
+    entry.body = json::write(payload);
+    return entry;
+  } catch (const json::ParseError&) {
+    return std::nullopt;
+  } catch (const record::Error&) {
+    return std::nullopt;
+  }
+}
+
+// Nobody sees half of it.
+void write(const files::Directory& queue, const std::string& name, std::string_view content) {
+  const std::string unfinished = name + ".tmp";
+  queue.write_new(unfinished, content, fs::perms::owner_read | fs::perms::owner_write);
+  try {
+    queue.rename(unfinished, queue, name);
+  } catch (...) {
+    queue.remove(unfinished);
+    throw;
+  }
+  queue.flush();
+}
+
 }  // namespace
 
 const record::Names& names_of(AuthMode) {
@@ -168,19 +200,33 @@ Waiting add(const fs::path& data_dir, Entry entry) {
   Waiting waiting = waiting_in(queue);
   if (waiting.events >= most_entries)
     throw std::runtime_error(fmt::format("{} events wait for this server already", waiting.events));
-  const files::Directory spool(queue);
-  const std::string name = fmt::format("{:013}-{}.json", entry.created_ms, id);
-  const std::string unfinished = name + ".tmp";
-  spool.write_new(unfinished, content, fs::perms::owner_read | fs::perms::owner_write);
-  try {
-    spool.rename(unfinished, spool, name);
-  } catch (...) {
-    spool.remove(unfinished);
-    throw;
-  }
-  spool.flush();
+  write(files::Directory(queue), fmt::format("{:013}-{}.json", entry.created_ms, id), content);
   if (++waiting.events == 1) waiting.oldest_ms = entry.created_ms;
   return waiting;
+}
+
+std::size_t take_over(const fs::path& sandbox, std::string_view server, const std::string& key, std::string_view profile,
+                      const fs::path& data_dir) {
+  const fs::path own = queue(data_dir, server, profile);
+  // No link leads out of there.
+  const auto spool = files::Directory(sandbox).open(own.parent_path().filename());
+  const auto waiting = spool ? spool->open(own.filename()) : std::nullopt;
+  if (!waiting) return 0;
+  std::size_t taken = 0;
+  std::error_code gone;
+  for (const fs::directory_entry& file : fs::directory_iterator(waiting->path(), gone)) {
+    const std::string name = file.path().filename();
+    if (!is_event(name) || taken == most_entries) continue;
+    auto entry = parse(waiting->read(name, most_bytes).value_or(""));
+    if (!entry || entry->server() != server || entry->profile.value_or("") != profile) continue;
+    entry->auth_mode = key.empty() ? AuthMode::none : AuthMode::token;
+    entry->token = key.empty() ? std::nullopt : std::optional(key);
+    files::create_private_directories(own);
+    write(files::Directory(own), name, json::write(record::to_json(*entry)));
+    waiting->remove(name);
+    ++taken;
+  }
+  return taken;
 }
 
 // --- For drains ----------------------------------------------------------------------------------
@@ -233,23 +279,7 @@ std::vector<fs::path> list(const fs::path& queue) {
 }
 
 std::optional<Entry> read(const fs::path& file) {
-  if (fs::file_size(file) > most_bytes) return std::nullopt;
-  const std::string content = files::read(file);
-  try {
-    auto entry = record::from_json<Entry>(json::parse(content));
-    json::Value payload = parse_payload(entry.body);
-    // The agent's whole answer, which plugins leave in. What may be kept of it stands elsewhere.
-    if (payload.is_object()) {
-      payload.get_object().erase("last_assistant_message");
-      payload.get_object().erase("prompt_response");
-    }
-    entry.body = json::write(payload);
-    return entry;
-  } catch (const json::ParseError&) {
-    return std::nullopt;
-  } catch (const record::Error&) {
-    return std::nullopt;
-  }
+  return fs::file_size(file) > most_bytes ? std::nullopt : parse(files::read(file));
 }
 
 bool try_again(const fs::path& file, std::uint32_t most_attempts) {

@@ -65,6 +65,11 @@ std::size_t count(const std::filesystem::path& data_dir);
 // must be sent. Returns what waits for the same server now. Throws when it can't be kept, and says why.
 Waiting add(const std::filesystem::path& data_dir, Entry entry);
 
+// Takes over what has waited for one server in the data directory of a sandbox, to be sent with the key that was in there:
+// an agent may have written anything. Returns how many events those were.
+std::size_t take_over(const std::filesystem::path& sandbox, std::string_view server, const std::string& key,
+                      std::string_view profile, const std::filesystem::path& data_dir);
+
 // --- For drains ----------------------------------------------------------------------------------
 
 // The queues of all servers, with what plugins have written in its place. Returns how many files held no

@@ -13,6 +13,8 @@
 #include "base/terminal.h"
 #include "base/text.h"
 #include "base/toml_document.h"
+#include "cli/hook/drain.h"
+#include "cli/hook/spool.h"
 #include "cli/jail/checklist.h"
 #include "cli/jail/saved_choices.h"
 #include "cli/jail/surroundings.h"
@@ -221,7 +223,7 @@ std::string Jail::summary(std::span<const Choice> choices, std::span<const Extra
   Words names;
   for (const ExtraFolder& folder : folders) names.push_back(folder.text());
   add("cli-jail-folders", names);
-  if (boxkeep_.profile().empty() && has_project_file(inmate_.directory))
+  if (boxkeep_.profile().empty() && has_settings(inmate_.directory))
     parts.push_back(localizer.text("cli-jail-project-file"));
   return parts.empty() ? localizer.text("cli-jail-enters-bare")
                        : localizer.text("cli-jail-enters", {{"access", fmt::format("{}", fmt::join(parts, "; "))}});
@@ -250,8 +252,11 @@ int Jail::run(std::string_view toggles) {
 
 int Jail::ask_and_run() {
   const bool asks_itself = !boxkeep_.profile().empty();
+  // What its user says of all checkouts holds. What a checkout says of itself may be a stranger's wish, or an agent's.
+  const auto home = invocation_.env.home();
+  const bool has_own_settings = home && has_settings(*home);
   std::vector<Offer> offers;
-  if (!asks_itself && !has_project_file(inmate_.directory))
+  if (!asks_itself && !has_own_settings)
     offers = offered_toggles(boxkeep_, inmate_.directory, invocation_.env);
   if (offers.empty() && !(asks_itself && boxkeep_.can_mount_folders())) return enter({}, folders_, "");
 
@@ -271,6 +276,16 @@ int Jail::ask_and_run() {
     invocation_.note("cli-jail-not-remembered", {{"error", describe(error)}});
   }
   return enter(choices, checklist.folders(), next_run(choices, checklist.folders()));
+}
+
+void Jail::take_over_events() const {
+  const fs::path& data_dir = invocation_.config.data_dir;
+  const auto* server = chosen_server_ ? std::get_if<ChosenServer>(&*chosen_server_) : nullptr;
+  try {
+    if (spool::take_over(data_directory(), inmate_.server.url(), key_, server ? server->name : "", data_dir) > 0)
+      start_drain(data_dir);
+  } catch (const std::exception&) {  // they stay where the next agent in there sends them
+  }
 }
 
 void Jail::refuse_blocked(const Words& options, const Words& command, const Words& variables) const {

@@ -46,6 +46,9 @@ class Jail {
   // The second lets the user choose, as they did last time in this checkout unless they say otherwise.
   int ask_and_run();
 
+  // What the agent's hooks told of it, and nobody has sent: all that runs in there ends with the agent.
+  void take_over_events() const;
+
   // That of the run in there: it sees nothing of ours. It stays for the next time.
   std::filesystem::path data_directory() const { return invocation_.config.data_dir / "jails" / inmate_.checkout; }
 

@@ -98,7 +98,7 @@ std::string Toggle::note(const Localizer& localizer) const {
   return localizer.text(fmt::format("cli-jail-{}-note", name));
 }
 
-bool has_project_file(const fs::path& directory) {
+bool has_settings(const fs::path& directory) {
   std::error_code unknown;
   return fs::is_regular_file(directory / ".boxkeep", unknown);
 }
@@ -109,7 +109,7 @@ std::vector<Offer> offered_toggles(const Boxkeep& boxkeep, const fs::path& direc
     std::error_code unknown;
     return home && fs::exists(*home / path, unknown);
   };
-  const bool is_configured = has_project_file(directory);
+  const bool is_configured = has_settings(directory);
   std::vector<Offer> offers;
   for (const Toggle& toggle : toggles) {
     if (!boxkeep.knows(toggle.name)) continue;

@@ -36,8 +36,8 @@ struct Offer {
 std::vector<Offer> offered_toggles(const Boxkeep& boxkeep, const std::filesystem::path& directory,
                                    const ProcessEnv& env);
 
-// The project's own settings for boxkeep: then nothing is usual.
-bool has_project_file(const std::filesystem::path& directory);
+// Settings for boxkeep, of a project or, in the home, of a person. Where a project has some, nothing is usual.
+bool has_settings(const std::filesystem::path& directory);
 
 struct Choice {
   const Toggle* toggle;

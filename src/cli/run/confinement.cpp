@@ -69,11 +69,12 @@ Arguments options_for_next_time(const Launch& launch, const JailWish& wish, cons
 }
 
 jail::Inmate inmate_of(const Launch& launch, const JailWish& wish, const Invocation& invocation) {
+  const auto remotes = remotes_of(launch.directory);
   const ServerTarget server = agents_server(invocation, launch.directory);
   const auto checkout = checkout_request(launch.directory, invocation.env, launch.workspace, launch.project);
   const ProjectChoice project(checkout, {launch.workspace, launch.project, launch.project_id}, server, invocation);
   jail::Inmate inmate{.directory = launch.directory,
-                      .checkout = digest::sha256_hex_of({checkout.worktree_fingerprint, remote_of(launch.directory)}),
+                      .checkout = digest::sha256_hex_of({checkout.worktree_fingerprint, remotes.empty() ? "" : remotes.front()}),
                       .server = server,
                       .launcher = lease_owner(invocation.env),
                       .folders = wish.folders,
@@ -117,6 +118,7 @@ std::optional<int> run_confined(const Launch& launch, const JailWish& wish, cons
   if (launch.connects && launch.harness)
     connect_at_first_launch(*launch.harness, settings_of(*launch.harness, launch.program, invocation), invocation);
   const int status = wish.toggles ? jail->run(*wish.toggles) : jail->ask_and_run();
+  jail->take_over_events();
   RunFolder::take_over(jail->data_directory(), launch.directory, invocation);
   return status;
 }

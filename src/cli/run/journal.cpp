@@ -5,6 +5,7 @@
 
 #include "base/files.h"
 #include "cli/hook/managed_run.h"
+#include "cli/run/harnesses.h"
 #include "cli/transcripts/local_sessions.h"
 
 namespace orvane::cli {
@@ -87,6 +88,7 @@ void RunFolder::take_over(const fs::path& sandbox, const std::string& directory,
       if (!text) continue;
       auto entry = record::from_json<RunEntry>(json::parse(*text));
       if (entry.directory != directory || !entry.exit_code) continue;  // it may still last
+      if (std::ranges::count(harnesses(), entry.agent, &Harness::agent) == 0) continue;
       // Out here we would read for it what it may not.
       if (entry.store != transcripts::usual_store_of(entry.agent, invocation.env))
         entry.store = transcripts::store_of(entry.agent, invocation.env);

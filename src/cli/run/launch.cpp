@@ -120,7 +120,7 @@ class Run {
     if (!started_) return;
     entry_.run_id = started_->run_id;
     entry_.workstream = started_->workstream_name;
-    if (started_->resolved_agent != harness_->agent) harness_ = &harness_of(started_->resolved_agent);
+    if (std::ranges::count(available_, started_->resolved_agent) > 0) harness_ = &harness_of(started_->resolved_agent);
     entry_.agent = harness_->agent;
     entry_.store = transcripts::store_of(harness_->agent, env_);
   }

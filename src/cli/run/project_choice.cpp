@@ -1,5 +1,6 @@
 #include "cli/run/project_choice.h"
 
+#include <algorithm>
 #include <fmt/format.h>
 
 #include "base/error.h"
@@ -46,14 +47,15 @@ ProjectChoice::ProjectChoice(hooks::CheckoutRequest request, const TypedProject&
     : named_(named), server_(server), invocation_(invocation), request_(std::move(request)) {
   request_.project_id = named.id;
   for (const auto& [name, value] : form_decode(request_.place))
-    if (name == "cwd") remote_ = remote_of(value);
+    if (name == "cwd") remotes_ = remotes_of(value);
   if (named.id || named.project) return;
   try {
     const auto known = files::read_if_exists(note());
     if (!known) return;
     const json::Value choice = json::parse(*known);
     const std::string_view remote = json::text_of(choice, "remote");
-    (remote.empty() || remote == remote_ ? remembered_ : former_) = record::from_json<Project>(choice);
+    const bool is_ours = remote.empty() || std::ranges::count(remotes_, remote) > 0;
+    (is_ours ? remembered_ : former_) = record::from_json<Project>(choice);
   } catch (const std::exception&) {  // it can be chosen again
   }
   if (remembered_) request_.project_id = remembered_->project_id;
@@ -126,7 +128,7 @@ void ProjectChoice::remember(const Project& project) {
   try {
     if (own_project().project_id == project.project_id.text()) return forget();
     json::Value choice = record::to_json(project);
-    if (!remote_.empty()) choice.get_object()["remote"] = remote_;
+    if (!remotes_.empty()) choice.get_object()["remote"] = remotes_.front();
     files::replace(note(), json::write(choice) + "\n");
   } catch (const std::exception& error) {
     invocation_.note("cli-run-project-not-remembered",

@@ -61,7 +61,7 @@ class ProjectChoice {
   const ServerTarget& server_;
   const Invocation& invocation_;
   hooks::CheckoutRequest request_;
-  std::string remote_;
+  std::vector<std::string> remotes_;
   std::optional<managed_runs::Project> remembered_;
   std::optional<managed_runs::Project> former_;  // chosen for another repository that lay here
 };

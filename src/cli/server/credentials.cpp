@@ -134,6 +134,10 @@ bool has_keys(const fs::path& data_dir) {
 
 void remove_keys(const fs::path& data_dir) {
   fs::remove_all(data_dir / "server-keys");
+  // Agents in the sandbox have copies (cli/jail/jail.h).
+  std::error_code missing;
+  for (const fs::directory_entry& jail : fs::directory_iterator(data_dir / "jails", missing))
+    for (const char* keys : {"server-keys", "auth-tokens"}) fs::remove_all(jail.path() / keys);
 }
 
 }  // namespace orvane::cli

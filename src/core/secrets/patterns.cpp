@@ -40,7 +40,7 @@ std::span<const SecretPattern> token_patterns() {
        R"([0-9A-Za-z_-]{20,}(?:\.[0-9A-Za-z_-]+)*)"},
       {"npm_token", "npm_[A-Za-z0-9]{36,}"},
       {"pypi_token", "pypi-AgE[A-Za-z0-9_-]{50,}"},
-      {"orvane_key", "(?:ork|ors|orv|ovk|ovs)_[A-Za-z0-9_-]{40,}"},
+      {"orvane_key", "(?:ork|ors|orv|ovj|ovk|ovs)_[A-Za-z0-9_-]{40,}"},
       {"aws_key", R"((?:\b|%[0-9A-Fa-f]{2})((?:AKIA|ASIA)[0-9A-Z]{16})\b)"},
       {"google_api_key", "AIza[A-Za-z0-9_-]{30,}"},
       {"google_api_key", R"(AQ\.Ab8[A-Za-z0-9_-]{30,})"},

@@ -118,7 +118,7 @@ int carry_purged_projects(db::Connection& present, db::Connection& older, Micros
   for (const Scope& scope : purged) {
     tombstones::add_project(older, scope, now);
     for (const projects::Project& project : projects::all(older)) {
-      if (!tombstones::has_project(older, project.scope)) continue;
+      if (!tombstones::of_project(older, project.scope)) continue;
       forget_files(older, fmt::format("{}/{}", project.scope.workspace.text(),
                                       project.scope.project.text()));
       project_changes::purge(older, project, {}, true, now);

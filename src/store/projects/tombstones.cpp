@@ -1,6 +1,15 @@
 #include "store/projects/tombstones.h"
 
+#include <fmt/format.h>
+
 namespace orvane::tombstones {
+namespace {
+
+// Its id alone: it may have come from another workspace, where files were left. Without an id, all of a workspace was
+// purged.
+constexpr std::string_view is_of_project = "(project_id = ?2 OR (workspace_id = ?1 AND project_id = zeroblob(16)))";
+
+}  // namespace
 
 void add_project(db::Connection& db, const Scope& project, Micros now) {
   db.run("INSERT OR IGNORE INTO purged_sessions SELECT id, ?2 FROM sessions WHERE project_id = ?1",
@@ -9,13 +18,13 @@ void add_project(db::Connection& db, const Scope& project, Micros now) {
          project.workspace, project.project, now);
 }
 
-bool has_project(db::Connection& db, const Scope& project) {
-  // Its id alone: it may have come from another workspace, where files were left. Without an id, all of a
-  // workspace was purged.
-  return db.value<bool>(
-      "SELECT EXISTS (SELECT 1 FROM purged_scopes WHERE project_id = ?2"
-      " OR (workspace_id = ?1 AND project_id = zeroblob(16)))",
-      project.workspace, project.project);
+std::optional<Micros> of_project(db::Connection& db, const Scope& project) {
+  return db.value<std::optional<Micros>>(fmt::format("SELECT MAX(purged_at) FROM purged_scopes WHERE {}", is_of_project),
+                                         project.workspace, project.project);
+}
+
+void lift(db::Connection& db, const Scope& project) {
+  db.run(fmt::format("DELETE FROM purged_scopes WHERE {}", is_of_project), project.workspace, project.project);
 }
 
 void add_session(db::Connection& db, const Uuid& session, Micros now) {

@@ -2,6 +2,8 @@
 // left behind must not bring it back. Tombstones refer to nothing, so that they outlive the project.
 #pragma once
 
+#include <optional>
+
 #include "base/sqlite.h"
 #include "base/time.h"
 #include "core/scope.h"
@@ -10,7 +12,9 @@ namespace orvane::tombstones {
 
 // For the project and each of its sessions, before they go.
 void add_project(db::Connection& db, const Scope& project, Micros now);
-bool has_project(db::Connection& db, const Scope& project);
+// When it was purged.
+std::optional<Micros> of_project(db::Connection& db, const Scope& project);
+void lift(db::Connection& db, const Scope& project);
 
 // No project takes the session in again.
 void add_session(db::Connection& db, const Uuid& session, Micros now);

@@ -56,10 +56,13 @@ std::int64_t page(std::uint64_t limit) {
 // faster than an index of such pairs is kept.
 std::vector<Event> search_by_pieces(db::Connection& db, const Uuid& workstream, std::string_view text,
                                     std::uint64_t limit) {
-  json::Array pieces;
+  constexpr std::size_t most_pieces = 32;  // each is looked for in every event; those of a whole page say no more
   const std::string index_text = fts::cjk_index_text(text);
-  for (const std::string_view piece : text::split(index_text, ' '))
-    if (text::count_code_points(piece) > 1) pieces.emplace_back(piece);
+  std::vector<std::string_view> all = text::split(index_text, ' ');
+  std::erase_if(all, [](std::string_view piece) { return text::count_code_points(piece) < 2; });
+  json::Array pieces;
+  for (std::size_t i = 0; i < std::min(all.size(), most_pieces); ++i)
+    pieces.emplace_back(all[i * all.size() / std::min(all.size(), most_pieces)]);
   if (pieces.empty()) pieces.emplace_back(text::trim(text));
   static const std::string sql = fmt::format(
       "SELECT {}, (SELECT COUNT(*) FROM json_each(?2) piece WHERE instr(e.content, piece.value)) AS found"

@@ -1171,7 +1171,7 @@ cli-run-no-session = orvane: no session of { $agent } was found, so nothing was 
 cli-run-hidden-session = orvane: no session of { $agent } was found, so nothing was saved. If `{ $program }` sets { $variable }, let orvane know it too: `orvane run --env { $variable }=<folder> ...`, or a profile of `orvane run`.
 cli-run-no-session-here = orvane: no session of { $agent } was found in this checkout, so nothing was saved.
 cli-run-still-waits = orvane: a conversation with { $agent } in { $directory } is not on the server yet ({ $error })
-cli-run-other-server = it belongs to { $server }, and this checkout uses another server now
+cli-run-other-server = it belongs to { $server }, and this checkout uses another server now. `ORVANE_SERVER_URL={ $server } orvane recover` brings it there
 cli-recover-journal =
     { $pending ->
         [one] { "  " }journal: { $pending } entry awaits recovery ({ $degraded } degraded launch(es), { $unfinished } failed transcript import(s))

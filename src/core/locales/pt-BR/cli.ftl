@@ -1175,7 +1175,7 @@ cli-run-no-session = orvane: nenhuma sessão de { $agent } foi encontrada, entã
 cli-run-hidden-session = orvane: nenhuma sessão de { $agent } foi encontrada, então nada foi salvo. Se `{ $program }` define { $variable }, informe-a também ao orvane: `orvane run --env { $variable }=<pasta> ...`, ou um perfil de `orvane run`.
 cli-run-no-session-here = orvane: nenhuma sessão de { $agent } foi encontrada neste checkout, então nada foi salvo.
 cli-run-still-waits = orvane: uma conversa com { $agent } em { $directory } ainda não está no servidor ({ $error })
-cli-run-other-server = ela pertence a { $server }, e este checkout usa outro servidor agora
+cli-run-other-server = ela pertence a { $server }, e este checkout usa outro servidor agora. `ORVANE_SERVER_URL={ $server } orvane recover` leva-a para lá
 cli-recover-journal =
     { $pending ->
         [one] { "  " }registro: { $pending } entrada aguarda recuperação ({ $degraded } início(s) sem servidor, { $unfinished } importação(ões) de transcrição com falha)
