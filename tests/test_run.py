@@ -8,7 +8,6 @@ import pathlib
 import pty
 import shutil
 import signal
-import socket
 import sqlite3
 import subprocess
 import sys
@@ -242,10 +241,12 @@ echo '{{"hook_event_name": "agentSpawn", "session_id": "k1", "cwd": "{self.shop}
     def test_a_workstream_is_free_when_its_launcher_is_gone(self):
         def hold(launcher):
             with sqlite3.connect(os.path.join(self.server.data_dir, "db", "memory.sqlite")) as db:
+                [here] = db.execute("SELECT lease_owner FROM managed_runs").fetchone()
+                launcher = launcher.replace("here", here.rpartition(":")[0])
                 db.execute("UPDATE managed_runs SET state = 'active', lease_owner = ?, lease_expires_at = ?"
                            " WHERE rowid = (SELECT MAX(rowid) FROM managed_runs)", (launcher, int((time.time() + 7) * 1e6)))
         self.claude("First.")
-        hold(socket.gethostname() + ":99999999")  # here everybody sees that it is
+        hold("here:99999999")  # where everybody sees that
         self.claude("Second.")
         hold("elsewhere:7")
         self.talk(self.shop, ["run", "claude"], (b"waiting briefly", b""), (b"held by elsewhere:7 until", b""),
@@ -435,6 +436,10 @@ echo '{{"hook_event_name": "agentSpawn", "session_id": "k1", "cwd": "{self.shop}
         self.talk(self.shop, ["run", "claude"], (b"1) " + transcript.stem.encode(), b"7\n"), (b"Enter 0 through 1.", b"\n"),
                   (b"exited successfully", b"\n"))
         self.assertEqual(self.said(self.workstreams()[0]["workstream_id"])[0], "Before orvane run.")
+        # There it belongs, and to no other project.
+        shown = self.talk(self.shop, ["run", "--project", "other", "claude"], (b"exited successfully", b"\n"))
+        self.assertIn("'other' is a new project", shown)
+        self.assertNotIn("Previous sessions", shown)
 
     def test_work_is_found_from_anywhere(self):
         self.assertIn("no managed checkout is linked", self.orvane("continue", status=1).stderr)

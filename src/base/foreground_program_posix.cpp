@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <array>
 #include <cerrno>
+#include <charconv>
 #include <csignal>
+#include <filesystem>
 #include <fstream>
 #include <spawn.h>
 #include <string_view>
@@ -101,6 +103,20 @@ void hide_own_word(std::string_view secret) {
 bool runs_others(const std::string& process) {
   std::ifstream children("/proc/" + process + "/task/" + process + "/children");
   return children.peek() != std::ifstream::traits_type::eof();
+}
+
+bool has_ended(const std::string& process) {
+  pid_t id = 0;
+  const auto [end, failed] = std::from_chars(process.data(), process.data() + process.size(), id);
+  return failed == std::errc() && id > 0 && ::kill(id, 0) != 0 && errno == ESRCH;
+}
+
+std::string process_space() {
+  constexpr std::string_view of_machine = "pid:[4026531836]";  // the same on every Linux
+  std::error_code unknown;
+  const std::string name = std::filesystem::read_symlink("/proc/self/ns/pid", unknown);
+  if (name.size() < 7 || name == of_machine) return {};
+  return name.substr(5, name.size() - 6);
 }
 
 int run_in_foreground(const std::vector<std::string>& command, const std::vector<std::string>& changes) {

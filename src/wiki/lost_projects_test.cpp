@@ -108,6 +108,29 @@ TEST_P(SharedWikiTest, BothAgreeOnTheProjectsAndKeepAllPages) {
   EXPECT_EQ(pages_of(newer).at(file_of({older.project, "late.md"})), "late");
   EXPECT_EQ(take_in_lost_projects(first.wiki) + take_in_lost_projects(second.wiki), 0);
 }
+
+TEST_P(SharedWikiTest, WhatOneOfThemHasClosedIsClosedOnBoth) {
+  TestWiki older, newer;
+  const Scope open = older.add_project("payroll"), closed = newer.add_project("payroll");
+  older.wiki.write({.scope = open, .path = "a.md", .body = "everybody's"}, {});
+  newer.store.write("close", [&](db::Connection& db) {
+    project_settings::set_access_mode(db, closed.project, AccessMode::restricted, {});
+  });
+  newer.wiki.write({.scope = closed, .path = "b.md", .body = "secret"}, {});
+  TestWiki &first = GetParam() ? older : newer, &second = GetParam() ? newer : older;
+
+  pull(first, second, false);
+  pull(second, first, true);
+  for (TestWiki* machine : {&older, &newer}) {
+    machine->wiki.refresh_scope_manifests();  // as each start does
+    look(*machine);
+    machine->store.read([&](db::Connection& db) {
+      const auto page = pages::latest(db, open, "b.md");
+      EXPECT_EQ(page ? page->body : "none", "secret");
+      EXPECT_EQ(projects::require(db, open).access_mode, AccessMode::restricted);
+    });
+  }
+}
 INSTANTIATE_TEST_SUITE_P(WhoeverPullsFirst, SharedWikiTest, testing::Bool());
 
 TEST_F(LostProjectsTest, WhatWasClosedToOthersStaysSo) {

@@ -13,6 +13,7 @@
 #include "cli/run/environment.h"
 #include "cli/run/menu.h"
 #include "cli/run/questions.h"
+#include "cli/run/workstream.h"
 #include "cli/server/command_scope.h"
 
 namespace orvane::cli {
@@ -96,6 +97,8 @@ Launch launch_of(const RunArgs& args, const Invocation& invocation) {
   refuse_blank(args.workspace, "--workspace");
   refuse_blank(args.project, "--project");
   const Localizer& localizer = invocation.localizer;
+  check_workstream_name(args.workstream, localizer);
+  check_workstream_name(args.new_workstream, localizer);
   const auto directory = working_directory(invocation.env);
   if (!directory) throw std::runtime_error(localizer.text("cli-run-no-directory"));
   Launch launch{.arguments = args.native_args,

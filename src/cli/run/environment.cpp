@@ -73,8 +73,13 @@ std::vector<std::string> prepare_environment(const EnvironmentChoice& choice, co
   }
   if (choice.file) read_file(*choice.file, names, invocation.localizer);
   for (const std::string& entry : choice.entries) names.push_back(set_variable(entry, invocation.localizer));
-  for (const char* place : places)
-    if (const char* value = std::getenv(place); value && text::is_blank(value)) ::unsetenv(place);
+  for (const char* place : places) {
+    const std::string value = std::getenv(place) ? std::getenv(place) : "";
+    if (text::is_blank(value)) ::unsetenv(place);
+    // No shell does it for the configuration. The agent would make a folder of this name.
+    else if (value.starts_with("~/") && std::ranges::count(names, place) > 0)
+      if (const auto home = invocation.env.home()) ::setenv(place, (*home / value.substr(2)).c_str(), 1);
+  }
   return names;
 }
 

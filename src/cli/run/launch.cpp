@@ -184,7 +184,7 @@ class Run {
       const SavedRun saved = save_run(folder, server, invocation_);
       // It may have complained of its arguments, or nothing was said.
       if (!saved.is_heard_of && entry_.exit_code == 0) tell_of_missing_session();
-      else if (!saved.is_linked && saved.events > 0 && traits_of(entry_.agent).listens_from == HookEvent::session_start)
+      else if (!saved.is_linked && saved.is_used && traits_of(entry_.agent).listens_from == HookEvent::session_start)
         invocation_.note("cli-run-not-told", {{"agent", std::string(label_of(entry_.agent))},
                                               {"server", display_server_url(server_)}});
       tell_of(saved);

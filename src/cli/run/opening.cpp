@@ -49,7 +49,10 @@ struct Holder {
     return own && !program_words(*own).empty();
   }
   // Killed, or gone on without the server when that was too slow to answer.
-  bool is_gone(const ProcessEnv& env) const { return process(env) && !is_there(env); }
+  bool is_gone(const ProcessEnv& env) const {
+    const auto own = process(env);
+    return own && has_ended(*own);
+  }
   bool has_agent(const ProcessEnv& env) const {
     const auto own = process(env);
     return own && runs_others(*own);
@@ -80,7 +83,7 @@ std::string_view reason_for(const std::exception& error) {
 
 // What may be wrong when something answers, but not as our server does.
 std::string_view hint_on(const std::exception& error, const ServerTarget& server, const Localizer& localizer) {
-  if (server_transport_failed(error)) return {};
+  if (server_transport_failed(error) || !Url::parse(server.url())) return {};
   const auto* refusal = find_in_chain<ServerResponseError>(error);
   const int status = refusal ? refusal->status : 0;
   if (refusal && status != 404 && status != 405 && (status < 300 || status > 399)) return {};
@@ -119,6 +122,7 @@ std::optional<managed_runs::Started> HeldRun::open(hooks::StartRun request, Laun
   const TypedProject named{launch.workspace, launch.project, launch.project_id};
   ProjectChoice project(request, named, server_, invocation_);
   try {
+    const bool begins_project = project.begins_one();
     auto started = project.resolve(can_ask(), [&](const hooks::CheckoutRequest& checkout) {
       static_cast<hooks::CheckoutRequest&>(request) = checkout;
       return open_or_make(request, launch);
@@ -130,6 +134,7 @@ std::optional<managed_runs::Started> HeldRun::open(hooks::StartRun request, Laun
       }
       project.remember(*started.resolved_project);
     }
+    if (begins_project) invocation_.note("cli-run-new-project", {{"project", *launch.project}});
     heartbeat_ = std::jthread([this, run = started.run_id](const std::stop_token& stop) { keep_alive(run, stop); });
     return started;
   } catch (const std::exception& error) {

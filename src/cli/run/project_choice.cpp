@@ -77,7 +77,7 @@ std::filesystem::path ProjectChoice::note() const {
 }
 
 hooks::ProjectAnswer ProjectChoice::own_project() const {
-  return ServerClient(server_, invocation_.localizer)
+  return ServerClient(server_, invocation_.localizer, std::chrono::seconds(5))
       .get_json<hooks::ProjectAnswer>("/hook/project", form_decode(request_.place));
 }
 

@@ -31,6 +31,9 @@ class ProjectChoice {
   // With its names, if that was earlier.
   const std::optional<managed_runs::Project>& remembered() const { return remembered_; }
 
+  // Somebody has typed a name that the server does not know: it makes a project of it, also where they have mistyped.
+  bool begins_one() const { return named_.project && !own_project().project_id; }
+
   // Calls `ask` with the request. Where several projects fit a name, or the one that was chosen earlier is gone, the user
   // chooses, and it is called again. Throws where they can't, or don't want to.
   template <class Ask>

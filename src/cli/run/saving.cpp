@@ -161,8 +161,9 @@ SavedRun save_run(RunFolder& run, ServerClient& server, const Invocation& invoca
   for (const LocalSession& session : sessions) {
     // The server has what was before.
     const auto known = session.id == entry.session ? entry.source_cursor : std::nullopt;
-    saved.events += send(read_transcript(session, entry.directory, known, invocation),
-                         &session == &sessions.back() ? finish : unfinished, id, server);
+    Transcript transcript = read_transcript(session, entry.directory, known, invocation);
+    saved.is_used |= !transcript.events.empty();
+    saved.events += send(std::move(transcript), &session == &sessions.back() ? finish : unfinished, id, server);
   }
   if (sessions.empty()) send({}, finish, id, server);
   saved.is_linked = server.get_json<hooks::RunStatus>("/workstream/runs/" + id.text()).native_session_linked;

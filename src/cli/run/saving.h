@@ -23,6 +23,7 @@ struct SavedRun {
   std::vector<std::string> sessions{};  // in which the agent has worked; it goes on with the last one
   bool is_heard_of = true;  // by the agent's hooks, or its own files
   bool is_read = true;      // from these files; else the hooks tell it all
+  bool is_used = false;     // something new stands there
   bool is_linked = true;    // its hooks have reached the server, too
 };
 // Brings what was said and done in the run to the server, and ends it there. Where the server was away at its start,

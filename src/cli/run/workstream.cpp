@@ -5,6 +5,7 @@
 
 #include "base/digest.h"
 #include "base/error.h"
+#include "base/foreground_program.h"
 #include "cli/checkout/checkout.h"
 #include "cli/hook/patience.h"
 #include "cli/hook/session_import.h"
@@ -44,11 +45,17 @@ hooks::CheckoutRequest checkout_request(const fs::path& directory, const Process
   return {.place = project_query(directory, place).substr(1), .repo_fingerprint = repository, .worktree_fingerprint = tree};
 }
 
+void check_workstream_name(const std::optional<std::string>& name, const Localizer& localizer) {
+  if (name && !workstreams::is_name(*name))
+    throw std::runtime_error(localizer.text("cli-run-bad-workstream-name", {{"name", *name}}));
+}
+
 std::string lease_owner(const ProcessEnv& env) {
   if (auto outside = env.text(sandbox_mark)) return *std::move(outside);
   char name[256] = {};
   std::string host = ::gethostname(name, sizeof name - 1) == 0 && name[0] ? name : env.text("HOSTNAME").value_or("localhost");
   if (host == "hook-attach") host.insert(0, "host-");  // the server means other sessions by that
+  if (const std::string space = process_space(); !space.empty()) host += "-" + space;
   return fmt::format("{}:{}", host, ::getpid());
 }
 

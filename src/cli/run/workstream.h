@@ -26,6 +26,9 @@ hooks::CheckoutRequest checkout_request(const std::filesystem::path& directory, 
                                         const std::optional<std::string>& workspace = {},
                                         const std::optional<std::string>& project = {});
 
+// Throws, with the rule, for what can't be the name of a workstream.
+void check_workstream_name(const std::optional<std::string>& name, const Localizer& localizer);
+
 // "machine:1234"
 std::string lease_owner(const ProcessEnv& env);
 
