@@ -240,8 +240,8 @@ echo '{{"hook_event_name": "agentSpawn", "session_id": "k1", "cwd": "{self.shop}
 
     def test_a_workstream_is_free_when_its_launcher_is_gone(self):
         def hold(launcher):
-            with sqlite3.connect(os.path.join(self.server.data_dir, "db", "memory.sqlite")) as db:
-                [here] = db.execute("SELECT lease_owner FROM managed_runs").fetchone()
+            with contextlib.closing(sqlite3.connect(os.path.join(self.server.data_dir, "db", "memory.sqlite"))) as db, db:
+                [[here]] = db.execute("SELECT lease_owner FROM managed_runs LIMIT 1").fetchall()
                 launcher = launcher.replace("here", here.rpartition(":")[0])
                 db.execute("UPDATE managed_runs SET state = 'active', lease_owner = ?, lease_expires_at = ?"
                            " WHERE rowid = (SELECT MAX(rowid) FROM managed_runs)", (launcher, int((time.time() + 7) * 1e6)))
