@@ -8,6 +8,7 @@ import pathlib
 import pty
 import shutil
 import signal
+import socket
 import sqlite3
 import subprocess
 import sys
@@ -252,6 +253,18 @@ echo '{{"hook_event_name": "agentSpawn", "session_id": "k1", "cwd": "{self.shop}
         self.talk(self.shop, ["run", "claude"], (b"waiting briefly", b""), (b"held by elsewhere:7 until", b""),
                   (b"Select [q]:", b"q\n"))
 
+    def test_a_launcher_that_gave_up_holds_no_workstream(self):
+        def start_after_another(tree):
+            start = json.dumps({"place": "cwd=/srv/shop", "repo_fingerprint": "r", "worktree_fingerprint": tree, "cwd": "/srv/shop",
+                                "agent": "codex", "lease_owner": "laptop:1"})
+            self.server.process.send_signal(signal.SIGSTOP)
+            with socket.create_connection(("127.0.0.1", self.server.port)) as launcher:
+                launcher.sendall(f"POST /workstream/runs HTTP/1.1\r\nHost: 127.0.0.1\r\nContent-Type: application/json\r\n"
+                                 f"Content-Length: {len(start)}\r\n\r\n{start}".encode())
+            self.server.process.send_signal(signal.SIGCONT)
+            return self.start_run(worktree_fingerprint=tree)[0]
+        self.assertIn(200, map(start_after_another, "abc"))  # the server may be done before it hears of the end
+
     def test_an_interrupt_frees_the_workstream(self):
         subprocess.run(["claude", "-p", "Before."], cwd=self.shop, env=self.environment(), check=False, capture_output=True)
         self.talk(self.shop, ["run", "claude"], (b"Select [1]:", b"\x03"), (b"interrupted before the agent started", b""),
@@ -357,7 +370,7 @@ echo '{{"hook_event_name": "agentSpawn", "session_id": "k1", "cwd": "{self.shop}
                                 (["--env-file", "variables", "--env", "WHERE=a=b", "gemini", "-p"], "-p a=b")):
             self.assertEqual(self.orvane("run", *words).stdout.strip(), expected)
         (self.shop / "variables").write_text("A=1\n\nB\n")
-        for words, reason in ((["--env", "A B=1", "gemini"], "KEY must not contain whitespace"),
+        for words, reason in ((["--", "-p", "hi"], "require an explicit harness"), (["--env", "A B=1", "gemini"], "KEY must not contain whitespace"),
                               (["--env-file", "variables", "gemini"], "variables:3: invalid value 'B' for --env; expected KEY=VALUE"),
                               (["--profile", "work", "gemini"], "  [run.profiles.work.env]"),
                               (["--executable", "./gone", "gemini"], "executable `./gone` was not found"),

@@ -48,7 +48,9 @@ struct HistoryTest : testing::Test {
 };
 
 TEST_F(HistoryTest, WhatIsForgottenIsInNoCommit) {
-  files.write("w/p/a.md", "private");
+  files.write("w/other machine's/a.md", "private");
+  history->commit("before the machines shared p");
+  files.rename("w/other machine's", "w/p");
   history->commit("about p alone");
   files.write("w/q/b.md", "b");
   files.write("w/p/a.md", "private, too");
@@ -57,7 +59,7 @@ TEST_F(HistoryTest, WhatIsForgottenIsInNoCommit) {
   files.remove_tree("w/p");
   history->forget({"w/p"});
   EXPECT_THAT(story(), ElementsAre("about both"));
-  EXPECT_EQ(git({"log", "--all", "--format=%s", "--", "w/p"}), "");
+  EXPECT_EQ(git({"log", "--all", "--format=%s", "--", "w/p", "w/other machine's"}), "");
   EXPECT_EQ(history->read("HEAD", "w/q/b.md"), "b");
   restart();
   files.write("w/q/b.md", "b2");

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "store/pages/listing.h"
+#include "store/projects/scope.h"
 #include "store/projects/settings.h"
 #include "store/projects/tombstones.h"
 #include "store/sessions/sessions.h"
@@ -104,6 +105,9 @@ TEST_P(SharedWikiTest, BothAgreeOnTheProjectsAndKeepAllPages) {
   // Had the second not waited for the first, it would have done the same.
   EXPECT_EQ(texts.at(file_of({older.project, "same.md"})), "older");
   // Both go on with what they had in mind, and the files stay where they are.
+  EXPECT_EQ(newer.store.read([&](db::Connection& db) {
+    return scope::by_id(db, "default", newer.project.project, {.is_unrestricted = true}, Access::write).ids;
+  }), older.project);
   newer.wiki.write({.scope = newer.project, .path = "late.md", .body = "late"}, {});
   EXPECT_EQ(pages_of(newer).at(file_of({older.project, "late.md"})), "late");
   EXPECT_EQ(take_in_lost_projects(first.wiki) + take_in_lost_projects(second.wiki), 0);

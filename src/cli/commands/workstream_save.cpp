@@ -3,8 +3,8 @@
 #include "base/error.h"
 #include "cli/checkout/checkout.h"
 #include "cli/hook/config.h"
-#include "cli/run/saving.h"
-#include "cli/run/workstream.h"
+#include "cli/workstreams/saving.h"
+#include "cli/workstreams/workstream.h"
 
 namespace orvane::cli {
 namespace {

@@ -6,11 +6,11 @@
 #include "base/terminal.h"
 #include "base/text.h"
 #include "cli/checkout/checkout.h"
-#include "cli/run/earlier_work.h"
-#include "cli/run/project_choice.h"
-#include "cli/run/questions.h"
-#include "cli/run/workstream.h"
 #include "cli/server/command_scope.h"
+#include "cli/workstreams/earlier_work.h"
+#include "cli/workstreams/project_choice.h"
+#include "cli/workstreams/questions.h"
+#include "cli/workstreams/workstream.h"
 #include "core/untrusted_history.h"
 
 namespace orvane::cli {

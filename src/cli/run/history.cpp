@@ -3,10 +3,10 @@
 #include <fmt/format.h>
 
 #include "base/text.h"
-#include "cli/run/claude_background.h"
-#include "cli/run/harnesses.h"
-#include "cli/run/session_stores.h"
-#include "cli/run/transcript.h"
+#include "cli/harness/claude_background.h"
+#include "cli/harness/harnesses.h"
+#include "cli/harness/session_stores.h"
+#include "cli/workstreams/transcript.h"
 #include "core/sanitize.h"
 #include "core/untrusted_history.h"
 

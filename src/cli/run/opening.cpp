@@ -8,9 +8,9 @@
 #include "base/pause.h"
 #include "base/text.h"
 #include "cli/hook/patience.h"
-#include "cli/run/project_choice.h"
-#include "cli/run/questions.h"
-#include "cli/run/workstream.h"
+#include "cli/workstreams/project_choice.h"
+#include "cli/workstreams/questions.h"
+#include "cli/workstreams/workstream.h"
 
 namespace orvane::cli {
 namespace {

@@ -7,11 +7,11 @@
 #include "base/text.h"
 #include "cli/agents/table.h"
 #include "cli/checkout/event_project.h"
-#include "cli/run/claude_background.h"
-#include "cli/run/kiro.h"
-#include "cli/run/questions.h"
-#include "cli/run/session_stores.h"
+#include "cli/harness/claude_background.h"
+#include "cli/harness/kiro.h"
+#include "cli/harness/session_stores.h"
 #include "cli/transcripts/local_sessions.h"
+#include "cli/workstreams/questions.h"
 #include "core/clean_text.h"
 
 namespace orvane::cli {

@@ -78,7 +78,7 @@ std::vector<std::string> sessions_elsewhere(db::Connection& db, const Uuid& work
                                             const OwnerVisibility& who) {
   static const std::string sql = fmt::format(
       "SELECT n.native_session_id FROM workstream_native_sessions n JOIN workstreams w ON w.id = n.workstream_id"
-      " WHERE w.id <> ?1 AND n.agent_kind = ?2 AND {} ORDER BY n.updated_at DESC LIMIT 1000",
+      " WHERE w.id <> ?1 AND n.agent_kind = ?2 AND {} ORDER BY n.updated_at DESC LIMIT 200",
       workstreams::visible_workstream("w", 3));
   return db.all<std::string>(sql, workstream, record::name(agent), who.sees_all, who.owner);
 }
@@ -172,9 +172,7 @@ Started start(db::Connection& db, const Start& start, Micros now) {
       "SELECT EXISTS (SELECT 1 FROM workstream_native_sessions WHERE workstream_id = ?1)"
       " OR EXISTS (SELECT 1 FROM workstream_events WHERE workstream_id = ?1 AND kind NOT IN ('checkpoint', 'annotation'))",
       workstream.id);
-  if (started.may_adopt_existing_session)
-    started.sessions_elsewhere =
-        sessions_elsewhere(db, workstream.id, started.resolved_agent, start.checkout.visibility());
+  started.sessions_elsewhere = sessions_elsewhere(db, workstream.id, started.resolved_agent, start.checkout.visibility());
   const auto& previous = started.previous_native_session;
   db.run("INSERT INTO managed_runs (id, workstream_id, agent_kind, lease_owner, native_session_id, state, sync_through,"
          " lease_expires_at, started_at, owner_user, previous_agent_kind, previous_native_session_id,"

@@ -9,8 +9,8 @@
 
 #include "cli/checkout/event_project.h"
 #include "cli/line/invocation.h"
-#include "cli/run/known_checkouts.h"
 #include "cli/server/client.h"
+#include "cli/workstreams/known_checkouts.h"
 #include "store/sessions/workstreams.h"
 
 namespace orvane::cli {
@@ -47,6 +47,7 @@ class EarlierWork {
   // What that has found.
   struct Obstacle {
     std::string project;
+    std::string directory;
     std::string reason;
   };
   const std::vector<Obstacle>& obstacles() const { return obstacles_; }

@@ -1,4 +1,4 @@
-#include "cli/run/crush.h"
+#include "cli/harness/crush.h"
 
 #include <fmt/format.h>
 #include <stdexcept>

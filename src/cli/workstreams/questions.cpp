@@ -1,4 +1,4 @@
-#include "cli/run/questions.h"
+#include "cli/workstreams/questions.h"
 
 #include <algorithm>
 #include <charconv>

@@ -1,4 +1,4 @@
-#include "cli/run/session_stores.h"
+#include "cli/harness/session_stores.h"
 
 #include <fmt/format.h>
 

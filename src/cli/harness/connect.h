@@ -1,7 +1,7 @@
 #pragma once
 
+#include "cli/harness/harnesses.h"
 #include "cli/line/invocation.h"
-#include "cli/run/harnesses.h"
 
 namespace orvane::cli {
 

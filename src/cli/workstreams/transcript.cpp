@@ -1,4 +1,4 @@
-#include "cli/run/transcript.h"
+#include "cli/workstreams/transcript.h"
 
 #include <fmt/format.h>
 

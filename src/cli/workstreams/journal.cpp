@@ -1,11 +1,11 @@
-#include "cli/run/journal.h"
+#include "cli/workstreams/journal.h"
 
 #include <algorithm>
 #include <system_error>
 
 #include "base/files.h"
+#include "cli/harness/harnesses.h"
 #include "cli/hook/managed_run.h"
-#include "cli/run/harnesses.h"
 #include "cli/transcripts/local_sessions.h"
 
 namespace orvane::cli {

@@ -1,4 +1,4 @@
-#include "cli/run/known_checkouts.h"
+#include "cli/workstreams/known_checkouts.h"
 
 #include <algorithm>
 #include <functional>

@@ -1,4 +1,4 @@
-#include "cli/run/connect.h"
+#include "cli/harness/connect.h"
 
 #include <algorithm>
 #include <fmt/format.h>

@@ -1,4 +1,4 @@
-#include "cli/run/kiro.h"
+#include "cli/harness/kiro.h"
 
 #include <algorithm>
 #include <stdexcept>

@@ -9,8 +9,8 @@
 #include <vector>
 
 #include "cli/line/invocation.h"
-#include "cli/run/journal.h"
 #include "cli/server/client.h"
+#include "cli/workstreams/journal.h"
 
 namespace orvane::cli {
 

@@ -1,12 +1,12 @@
-#include "cli/run/earlier_work.h"
+#include "cli/workstreams/earlier_work.h"
 
 #include <ranges>
 #include <system_error>
 
 #include "base/error.h"
 #include "cli/hook/patience.h"
-#include "cli/run/project_choice.h"
-#include "cli/run/workstream.h"
+#include "cli/workstreams/project_choice.h"
+#include "cli/workstreams/workstream.h"
 #include "core/project_names.h"
 #include "hooks/project_route.h"
 
@@ -82,14 +82,16 @@ bool EarlierWork::is_usable(const Placed& workstream) {
   std::string reason = obstacle_to(workstream, server_, invocation_);
   known->second = reason.empty();
   if (!is_directory(workstream.cwd)) known_.forget(workstream.cwd);  // its user has heard of it now
-  if (!reason.empty()) obstacles_.push_back({label_of(workstream), std::move(reason)});
+  // Who has once worked for another project there has nothing to do about that.
+  if (known->second) std::erase_if(obstacles_, [&](const Obstacle& each) { return each.directory == workstream.cwd; });
+  else obstacles_.push_back({label_of(workstream), workstream.cwd, std::move(reason)});
   return known->second;
 }
 
 void EarlierWork::tell_of_obstacles(std::string_view message) const {
   constexpr std::size_t most_told = 3;
-  for (const auto& [project, reason] : obstacles_ | std::views::take(most_told))
-    invocation_.note(message, {{"project", project}, {"reason", reason}});
+  for (const Obstacle& each : obstacles_ | std::views::take(most_told))
+    invocation_.note(message, {{"project", each.project}, {"reason", each.reason}});
   if (obstacles_.size() > most_told) invocation_.note("cli-checkouts-skipped", {{"count", obstacles_.size() - most_told}});
 }
 

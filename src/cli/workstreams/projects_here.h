@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "base/time.h"
-#include "cli/run/earlier_work.h"
+#include "cli/workstreams/earlier_work.h"
 
 namespace orvane::cli {
 

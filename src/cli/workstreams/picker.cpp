@@ -1,11 +1,11 @@
-#include "cli/run/picker.h"
+#include "cli/workstreams/picker.h"
 
 #include <algorithm>
 #include <fmt/format.h>
 
 #include "base/dialog.h"
 #include "base/text.h"
-#include "cli/run/questions.h"
+#include "cli/workstreams/questions.h"
 
 namespace orvane::cli {
 namespace {

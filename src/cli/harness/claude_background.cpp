@@ -1,4 +1,4 @@
-#include "cli/run/claude_background.h"
+#include "cli/harness/claude_background.h"
 
 #include "base/child_process.h"
 #include "base/files.h"

@@ -1,4 +1,4 @@
-#include "cli/run/projects_here.h"
+#include "cli/workstreams/projects_here.h"
 
 #include <algorithm>
 #include <system_error>
@@ -12,7 +12,7 @@
 #include "base/toml_document.h"
 #include "base/uuid.h"
 #include "cli/agents/skills.h"
-#include "cli/run/earlier_work.h"
+#include "cli/workstreams/earlier_work.h"
 #include "core/routing.h"
 
 namespace orvane::cli {

@@ -1,4 +1,4 @@
-#include "cli/run/environment.h"
+#include "cli/harness/environment.h"
 
 #include <algorithm>
 #include <cctype>

@@ -1,4 +1,4 @@
-#include "cli/run/workstream.h"
+#include "cli/workstreams/workstream.h"
 
 #include <fmt/format.h>
 #include <unistd.h>

@@ -7,8 +7,8 @@
 #include <string_view>
 #include <vector>
 
+#include "cli/harness/harnesses.h"
 #include "cli/line/invocation.h"
-#include "cli/run/harnesses.h"
 #include "cli/transcripts/local_sessions.h"
 
 namespace orvane::cli {

@@ -1,4 +1,4 @@
-#include "cli/run/saving.h"
+#include "cli/workstreams/saving.h"
 
 #include <map>
 
@@ -6,11 +6,11 @@
 #include "base/text.h"
 #include "cli/checkout/checkout.h"
 #include "cli/checkout/strangers_repository.h"
+#include "cli/harness/session_stores.h"
 #include "cli/hook/managed_run.h"
-#include "cli/run/session_stores.h"
-#include "cli/run/transcript.h"
-#include "cli/run/workstream.h"
 #include "cli/transcripts/reading.h"
+#include "cli/workstreams/transcript.h"
+#include "cli/workstreams/workstream.h"
 #include "store/sessions/attached_runs.h"
 
 namespace orvane::cli {

@@ -1,4 +1,4 @@
-#include "cli/run/project_choice.h"
+#include "cli/workstreams/project_choice.h"
 
 #include <algorithm>
 #include <fmt/format.h>
@@ -8,8 +8,8 @@
 #include "base/terminal.h"
 #include "cli/checkout/checkout.h"
 #include "cli/hook/cursor_file.h"
-#include "cli/run/questions.h"
 #include "cli/settings/sandbox.h"
+#include "cli/workstreams/questions.h"
 #include "core/project_names.h"
 #include "hooks/project_route.h"
 

@@ -1,4 +1,4 @@
-#include "cli/run/harnesses.h"
+#include "cli/harness/harnesses.h"
 
 #include <gtest/gtest.h>
 

@@ -5,7 +5,7 @@
 #include <optional>
 #include <string>
 
-#include "cli/run/harnesses.h"
+#include "cli/harness/harnesses.h"
 
 namespace orvane::cli {
 
