@@ -243,11 +243,11 @@ echo '{{"hook_event_name": "agentSpawn", "session_id": "k1", "cwd": "{self.shop}
         def hold(launcher):
             with contextlib.closing(sqlite3.connect(os.path.join(self.server.data_dir, "db", "memory.sqlite"))) as db, db:
                 [[here]] = db.execute("SELECT lease_owner FROM managed_runs LIMIT 1").fetchall()
-                launcher = launcher.replace("here", here.rpartition(":")[0])
+                launcher = launcher.replace("HERE", here.rpartition(":")[0])
                 db.execute("UPDATE managed_runs SET state = 'active', lease_owner = ?, lease_expires_at = ?"
                            " WHERE rowid = (SELECT MAX(rowid) FROM managed_runs)", (launcher, int((time.time() + 7) * 1e6)))
         self.claude("First.")
-        hold("here:99999999")  # where everybody sees that
+        hold("HERE:99999999")  # where everybody sees that
         self.claude("Second.")
         hold("elsewhere:7")
         self.talk(self.shop, ["run", "claude"], (b"waiting briefly", b""), (b"held by elsewhere:7 until", b""),
