@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
 #include <cerrno>
 #include <charconv>
+#include <chrono>
 #include <csignal>
 #include <filesystem>
 #include <fstream>
@@ -11,8 +13,8 @@
 #include <string_view>
 #include <sys/wait.h>
 #include <system_error>
+#include <thread>
 #include <unistd.h>
-#include <utility>
 
 #include "base/spawn_words_posix.h"
 
@@ -20,7 +22,7 @@ namespace orvane {
 namespace {
 
 volatile std::sig_atomic_t program = 0;
-volatile std::sig_atomic_t was_woken = 0;
+std::atomic<std::chrono::steady_clock::time_point> woken_at;
 
 std::span<char* const> own_words;
 
@@ -31,7 +33,14 @@ void pass_on(int signal, siginfo_t* from, void*) {
   if (program > 0 && is_for_us_alone) ::kill(program, signal);
 }
 
-void wake_up(int, siginfo_t*, void*) { was_woken = 1; }
+void wake_up(int, siginfo_t*, void*) { woken_at = std::chrono::steady_clock::now(); }
+
+// Also when another thread hears of that a moment later than this one goes on.
+bool was_just_woken() {
+  constexpr std::chrono::milliseconds moment(100);
+  std::this_thread::sleep_for(moment);
+  return std::chrono::steady_clock::now() - woken_at.load() < 3 * moment;
+}
 
 // Handlers end with a new program, while what is ignored stays so: it gets the signals as we did.
 class Patience {
@@ -124,15 +133,12 @@ int run_in_foreground(const std::vector<std::string>& command, const std::vector
   program = start(command, changes);
   for (int status = 0;;) {
     if (::waitpid(program, &status, WUNTRACED) < 0) {
-      if (errno == EINTR) {
-        // Somebody had stopped us both. Were we to find it still asleep, we would stop again, and nobody would wake us.
-        if (std::exchange(was_woken, 0)) ::kill(program, SIGCONT);
-        continue;
-      }
+      if (errno == EINTR) continue;
       throw std::system_error(errno, std::generic_category(), "waitpid");
     }
     if (WIFSTOPPED(status)) {
-      ::kill(::getpid(), SIGSTOP);  // the shell is waiting for that, and wakes us up again
+      // The shell is waiting for that, and wakes us up again. Nobody does who had stopped us both, and begins with us.
+      if (!was_just_woken()) ::kill(::getpid(), SIGSTOP);
       siginfo_t continued{};
       ::waitid(P_PID, static_cast<id_t>(program), &continued, WCONTINUED | WNOHANG);
       if (continued.si_pid == 0) ::kill(program, SIGCONT);  // it was us alone
