@@ -48,6 +48,11 @@ struct Holder {
     const auto own = process(env);
     return own && !program_words(*own).empty();
   }
+  // Killed, or gone on without the server when that was too slow to answer.
+  bool is_gone(const ProcessEnv& env) const {
+    const auto own = process(env);
+    return own && has_ended(*own);
+  }
   bool has_agent(const ProcessEnv& env) const {
     const auto own = process(env);
     return own && runs_others(*own);
@@ -173,7 +178,7 @@ managed_runs::Started HeldRun::open_or_make(const hooks::StartRun& request, Laun
 
 // Whoever has it may just be done; or they have gone without a word, and it is free when their lease ends. Nobody waits for
 // an agent that works.
-managed_runs::Started HeldRun::open_when_free(const hooks::StartRun& request) {
+managed_runs::Started HeldRun::open_when_free(hooks::StartRun request) {
   const ProcessEnv& env = invocation_.env;
   bool is_told = false;
   const auto try_for_a_while = [&] {
@@ -184,6 +189,7 @@ managed_runs::Started HeldRun::open_when_free(const hooks::StartRun& request) {
       } catch (const std::exception& error) {
         const auto holder = holder_in(error);
         if (!holder || std::chrono::steady_clock::now() >= end) throw;
+        if (holder->is_gone(env) && !std::exchange(request.force_unlock, true)) continue;
         if (tries == 1) continue;  // git may be the last that it runs
         if (holder->has_agent(env)) throw;
         if (!std::exchange(is_told, true)) invocation_.note("cli-run-busy-for-now");
