@@ -379,7 +379,8 @@ bool is_spoken(std::string_view name, std::string_view value, std::string_view a
 
 bool is_phrase_of_words(std::string_view, std::string_view value, std::string_view) {
   constexpr std::string_view others = "only using used before after between into when then each any all same also never always again twice";
-  return !is_sentence(value) && std::ranges::none_of(text::split(value, ' '), [&](std::string_view word) {
+  const bool has_signs = any_of(value, [](char c) { return !is_letter(c) && !is_digit(c) && !is_blank(c) && (c & 0x80) == 0; });
+  return !has_signs && !is_sentence(value) && std::ranges::none_of(text::split(value, ' '), [&](std::string_view word) {
     return is_one_of(word, others) || is_one_of(word, prose_words) || is_one_of(word, value_words) || word.ends_with("ed") ||
            word.ends_with("ing");
   });
