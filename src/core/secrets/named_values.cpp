@@ -50,6 +50,14 @@ Telling told_by_name(std::string_view text, std::string_view name) {
   return alone > Telling::faintly && told_by(both) == Telling::faintly ? Telling::faintly : alone;
 }
 
+// Amazon's services name what they keep, secrets too: "arn:aws:secretsmanager:eu-west-1:123456789012:secret:shop-Ca8JGt".
+bool is_in_arn(std::string_view text, std::string_view name) {
+  constexpr std::size_t longest = 100;
+  std::string_view before = text.substr(0, static_cast<std::size_t>(name.data() - text.data()));
+  before.remove_prefix(before.size() - std::min(before.size(), longest));
+  return before.ends_with(':') && before.substr(before.find_last_of(" \t\r\n\"'`=") + 1).starts_with("arn:");  // npos + 1 is 0
+}
+
 // Most signs are passed over by this.
 bool may_assign(std::string_view text, std::size_t place) {
   const std::string_view word = word_before(text, place, 0);
@@ -188,7 +196,7 @@ void find_named_values(std::string_view text, std::vector<Found>& found) {
     const auto assignment = assignment_at(text, place);
     if (!assignment) continue;
     const Telling telling = told_by_name(text, assignment->name);
-    if (telling == Telling::nothing) continue;
+    if (telling == Telling::nothing || is_in_arn(text, assignment->name)) continue;
 
     if (ends_quote(text, *assignment)) continue;
     std::string_view value = value_at(text, assignment->value, longest_judged);

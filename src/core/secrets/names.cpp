@@ -82,7 +82,7 @@ constexpr auto begins_stem = [] {
 
 // "DBPASS" and "dbpassword" are written as one word.
 Telling told_by_end(std::string_view word) {
-  constexpr std::string_view bypasses = " bypass compass trespass surpass overpass underpass encompass multipass minipass ";
+  constexpr std::string_view bypasses = " askpass bypass compass trespass surpass overpass underpass encompass multipass minipass ";
   for (const char* end : {"password", "passwd", "passphrase", "secret", "pass", "pwd"})
     if (word.ends_with(end))
       return bypasses.find(" " + std::string(word) + " ") == bypasses.npos ? Telling::password : Telling::nothing;

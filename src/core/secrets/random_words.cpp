@@ -155,12 +155,21 @@ class Word {
     return next != std::string_view::npos && (text_[next] == '=' || (next == end_ && text_[next] == '('));
   }
 
-  // Whether it is one line of many that are equally long.
+  // Whether it is one line of many that are equally long, or the last of them.
   bool is_wrapped() const {
-    const std::size_t line = end_ - begin_ + 1;
-    const auto is_break = [&](std::size_t place) { return place < text_.size() && text_[place] == '\n'; };
-    return (begin_ == 0 || is_break(begin_ - 1)) && is_break(end_) &&
-           (is_break(end_ + line) || (begin_ > line && is_break(begin_ - 1 - line)));
+    constexpr std::size_t shortest = 60;
+    const std::size_t length = end_ - begin_;
+    // In JSON, "\n" stands between them, and its letter looks like a part of the word.
+    if (length > shortest && begin_ > 0 && text_[begin_ - 1] == '\\' && text_[begin_] == 'n' && text_.substr(end_).starts_with("\\n"))
+      return true;
+    const auto is_break = [&](std::size_t place) { return place >= text_.size() || text_[place] == '\n'; };
+    if (!(begin_ == 0 || is_break(begin_ - 1)) || !is_break(end_)) return false;
+    if (end_ < text_.size() && text_.size() > end_ + length + 1 && is_break(end_ + length + 1)) return true;
+    for (const std::size_t above : {length, std::size_t{64}, std::size_t{70}, std::size_t{76}})
+      if (length <= above && begin_ > above + 1 && is_break(begin_ - 2 - above) &&
+          text_.substr(begin_ - 1 - above, above).find_first_of(" \n") == std::string_view::npos)
+        return true;
+    return false;
   }
 
   const std::string_view text_;
@@ -193,6 +202,8 @@ void find_random_words(std::string_view text, std::vector<Found>& found) {
     const bool is_secret = word.may_be_secret() && (is_token || word.is_told());
     if (is_secret) found.push_back({secret.begin, secret.end, is_token ? "token" : "password"});
     from = taken = is_secret ? secret.end : word.end();
+    // A picture goes on for long.
+    while (!is_secret && taken < text.size() && !ends_word(text[taken])) from = ++taken;
   }
 }
 

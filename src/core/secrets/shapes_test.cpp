@@ -183,6 +183,10 @@ const char* const ordinary_texts[] = {
            "jwt.decode(token, options, 'HS256')", "https://acme.dev/join/team", "echo $PATH\n/usr/bin", "cat VERSION\nv2.4.1-beta3",
            "password: reset link opens the wrong page", "username: forceAuth.name,\npassword: forceAuth._password || forceAuth.password,",
            "redirect_uri=https%3A%2F%2Facme.dev%2Fcallback&response_type=code",
+           "SYS_ADD_KEY   = 286", "arn:aws:secretsmanager:eu-west-1:123456789012:secret:Shop-Ca8JGt", "{'client_credentials': self.credentials_grant}",
+           "const credentials = this.#frame.page()._credentials;", "session 'sesn_011CZkZAtmR3yMPDzynEDxu7'",
+           "$ base64 icon.png\niVBORw0KGgoAAAANSUhEUgAAAAgAAAAICAIAAABLbSncAAAA10lEQVR4nAHMADP/AF8Jq3Yt8Tz\n"
+           "kD7qfX2mWz9bT4q8Zr3LmV0tYc5KxJ2nHb7PdWs9Ga4EfU6kD7qfX2mWz9bT4q8Zr3LmV0tYc5K\nxJ2nHb7PdWs9Ga4EfU6==\n",
            // Ids and checksums, with and without a telling word.
            "customer cus_Nf3rFeU7NV2HibAb12Qx", "\"C9AFA9D845BA75166B5C215767B1D6934E50C3DB36E89B127B8A622B120F6721\",\n"
            "\"60FED4BA255A9D31C961EB74C6356D68C049B8923B61FA6CE669622E60F29FB6\",",
