@@ -7,6 +7,7 @@
 #include "core/secrets/base64_texts.h"
 #include "core/secrets/characters.h"
 #include "core/secrets/judges.h"
+#include "core/secrets/names.h"
 
 namespace orvane::secrets {
 namespace {
@@ -136,6 +137,7 @@ class Word {
 
   // Only a bounded piece of the text is read for each word, as lines may be endless.
   bool is_told() const {
+    if (is_called_id(secret().begin)) return false;
     const std::size_t near = begin_ - std::min(begin_, near_before);
     const std::size_t line_break = text_.substr(near, begin_ - near).rfind('\n');
     const std::size_t line = line_break == std::string_view::npos ? near : near + line_break + 1;
@@ -153,6 +155,15 @@ class Word {
   bool names_something() const {
     const std::size_t next = text_.find_first_not_of(' ', end_);
     return next != std::string_view::npos && (text_[next] == '=' || (next == end_ && text_[next] == '('));
+  }
+
+  // "eventId": "...", <task-id>...</task-id>; whoever knows the id of a session may use it.
+  bool is_called_id(std::size_t place) const {
+    constexpr std::size_t longest = 40;
+    const std::string_view before = text_.substr(place - std::min(place, longest), std::min(place, longest));
+    static const RE2 id(R"re((?:^|[^A-Za-z])([A-Za-z_-]*(?:[a-z]I|[_-][iI]|\bi)d)\\*["']?[ \t]*[:=>][ \t]*\\*["']?$)re");
+    re2::StringPiece name;
+    return RE2::PartialMatch(before, id, &name) && !may_tell(name);
   }
 
   // Whether it is one line of many that are equally long, or the last of them.

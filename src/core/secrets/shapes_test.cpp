@@ -185,6 +185,8 @@ const char* const ordinary_texts[] = {
            "redirect_uri=https%3A%2F%2Facme.dev%2Fcallback&response_type=code",
            "SYS_ADD_KEY   = 286", "arn:aws:secretsmanager:eu-west-1:123456789012:secret:Shop-Ca8JGt", "{'client_credentials': self.credentials_grant}",
            "const credentials = this.#frame.page()._credentials;", "session 'sesn_011CZkZAtmR3yMPDzynEDxu7'",
+           R"({"sessionId":"7c1e5a52-3b0d-4f6e-9a41-0c5d2b8e6f10","eventId":"7c1e5a52-3b0d-4f6e-9a41-0c5d2b8e6f10-12"})",
+           R"({"producer":"session-task","runId":"0myc3b52b-5da16f26"})", "<task-id>a913cb1240a7f7f97</task-id> of the session",
            "$ base64 icon.png\niVBORw0KGgoAAAANSUhEUgAAAAgAAAAICAIAAABLbSncAAAA10lEQVR4nAHMADP/AF8Jq3Yt8Tz\n"
            "kD7qfX2mWz9bT4q8Zr3LmV0tYc5KxJ2nHb7PdWs9Ga4EfU6kD7qfX2mWz9bT4q8Zr3LmV0tYc5K\nxJ2nHb7PdWs9Ga4EfU6==\n",
            // Ids and checksums, with and without a telling word.
