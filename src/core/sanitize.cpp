@@ -420,9 +420,13 @@ std::string clean_once(std::string_view text, std::vector<std::size_t>* lines,
     if (searched.may_hold(pattern)) look_for(pattern);
     replace();
   }
-  for (const secrets::Base64Text& hidden : secrets::find_base64_texts(result))
+  const auto look_into = [&](const secrets::HiddenText& hidden, std::string_view label) {
     if (clean_once(hidden.decoded, nullptr, extra_patterns, allowlist) != hidden.decoded)
-      matches.push_back({hidden.begin, hidden.end, &BuiltInPatterns::instance().values.front(), "base64"});
+      matches.push_back({hidden.begin, hidden.end, &BuiltInPatterns::instance().values.front(), label});
+  };
+  for (const secrets::HiddenText& hidden : secrets::find_base64_texts(result)) look_into(hidden, "base64");
+  for (const secrets::HiddenText& hidden : secrets::find_percent_texts(result))
+    if (!secrets::lines_with_settings(hidden.decoded).empty()) look_into(hidden, "password");
   replace_all(BuiltInPatterns::instance().values);
   known.find(result, matches);
   replace();

@@ -32,7 +32,7 @@ constexpr std::string_view value_words =
     "string str text varchar char bytes buffer object any unknown number int integer bool boolean float null nil "
     "none undefined void true false yes no on off required optional nullable hidden input missing invalid "
     "incorrect wrong empty unset set redacted value default self this mandatory forbidden expired basic bearer "
-    "digest inherit same-origin include omit !0 !1 !secret !vault !ref !sub !env !getatt !reference";
+    "digest inherit same-origin include omit lambda lambda: await async function new !0 !1 !secret !vault !ref !sub !env !getatt !reference";
 
 // What follows an option that a sentence is about.
 constexpr std::string_view prose_words =
@@ -56,6 +56,22 @@ bool is_left_out(std::string_view value) {
   return false;
 }
 
+bool is_identifier(std::string_view value) {
+  return !value.empty() && !is_digit(value[0]) &&
+         all_of(value, [](char c) { return is_letter(c) || is_digit(c) || c == '_'; });
+}
+
+// "args.password", "z.string"
+bool is_member(std::string_view value) {
+  const auto parts = text::split(value, '.');
+  return parts.size() > 1 && all_of(parts, [](std::string_view part) {
+           if (part.ends_with('?')) part.remove_suffix(1);  // "user?.name"
+           if (part.starts_with('#')) part.remove_prefix(1);
+           if (part.ends_with("()")) part.remove_suffix(2);
+           return is_identifier(part);
+         });
+}
+
 // A variable, a placeholder, or nothing.
 bool is_reference(std::string_view value) {
   constexpr std::string_view openings = "$ % < {{ @{ #{ [REDACTED: env: process.env os.environ os.getenv ENV[ "
@@ -72,12 +88,8 @@ bool is_reference(std::string_view value) {
     return false;  // "$2b$..."
   for (const std::string_view opening : text::split(openings, ' '))
     if (!opening.empty() && value.starts_with(opening)) return true;
+  if (value.starts_with('{') && value.ends_with('}') && is_member(value.substr(1, value.size() - 2))) return true;
   return !any_of(value, [](char c) { return is_letter(c) || is_digit(c) || (c & 0x80) != 0; });
-}
-
-bool is_identifier(std::string_view value) {
-  return !value.empty() && !is_digit(value[0]) &&
-         all_of(value, [](char c) { return is_letter(c) || is_digit(c) || c == '_'; });
 }
 
 // "newPassword", "my-app-secret"
@@ -86,12 +98,6 @@ bool names_secret(std::string_view value) {
   for (const char* part : {"pass", "secret", "token", "pwd", "credential", "apikey", "api_key"})
     if (word.find(part) != word.npos) return true;
   return word == "key" || word == "auth" || word.ends_with("key") || (value.size() > 6 && is_identifier(value) && told_by(value) != Telling::nothing);
-}
-
-// "args.password", "z.string"
-bool is_member(std::string_view value) {
-  const auto parts = text::split(value, '.');
-  return parts.size() > 1 && all_of(parts, [](std::string_view part) { return is_identifier(part); });
 }
 
 // What is called, as the expressions cut it out: "toUint8Array(key"
@@ -257,8 +263,9 @@ std::size_t end_of_password(std::string_view text, std::size_t begin, std::size_
 
 bool is_id(std::string_view word) {
   static const RE2 id(
-      R"((?i)(?:0x)?[0-9a-f]{7,16}|(?:0x)?[0-9a-f]{40}|[0-9a-f]{7,40}\.\..*|[0-9a-f]{64}|[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12})"
+      R"((?i)(?:0x)?[0-9a-f]{7,16}|(?:0x)?[0-9a-f]{40}|[0-9a-f]{7,40}\.\..*|[0-9a-f]{64}|(?:[a-z]+-)*[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}(?:[:-][0-9a-f]{1,12})?)"
       R"(|(?:srvtoolu|toolu|call|msg|ses|prt|req|resp|rs|fc|item|run|thread|step|gen|chatcmpl|cmpl|asst|file|evt)[_-].*)"
+      R"(|[a-z]{2,10}_01[1-9a-z]{22}|arn:[a-z-]+:.*)"
       R"(|(?:user|cus|acct|org|team|proj|prod|price|sub)_[0-9a-z]{8,})"
       R"(|sha[0-9]+[-:].*|xn--.*)"
       R"(|[a-z][a-z0-9-]*-[0-9a-f]{7,10}-[a-z0-9]{5})"  // a pod of Kubernetes
@@ -379,7 +386,8 @@ bool is_spoken(std::string_view name, std::string_view value, std::string_view a
 
 bool is_phrase_of_words(std::string_view, std::string_view value, std::string_view) {
   constexpr std::string_view others = "only using used before after between into when then each any all same also never always again twice";
-  return !is_sentence(value) && std::ranges::none_of(text::split(value, ' '), [&](std::string_view word) {
+  const bool has_signs = any_of(value, [](char c) { return !is_letter(c) && !is_digit(c) && !is_blank(c) && (c & 0x80) == 0; });
+  return !has_signs && !is_sentence(value) && std::ranges::none_of(text::split(value, ' '), [&](std::string_view word) {
     return is_one_of(word, others) || is_one_of(word, prose_words) || is_one_of(word, value_words) || word.ends_with("ed") ||
            word.ends_with("ing");
   });
@@ -416,9 +424,10 @@ bool tells_setting(std::string_view, std::string_view setting, std::string_view 
       return can_be_secret(value.substr(std::min(value.find_first_not_of(" \"", blank), value.size())));
     // Code goes on behind the part that looks like a value.
     const auto end = std::ranges::find_if_not(value, [](char c) {
-      return is_letter(c) || is_digit(c) || c == '_' || c == '.' || c == '$' || c == '{' || c == '}';
+      return is_letter(c) || is_digit(c) || c == '_' || c == '.' || c == '$' || c == '{' || c == '}' || c == '?';
     });
-    const std::string_view plain(value.begin(), end);
+    std::string_view plain(value.begin(), end);
+    if (plain.find('{') == plain.npos) plain = plain.substr(0, plain.find('}'));
     const std::string_view rest = plain.size() < value.size() ? value.substr(plain.size()) : after;
     if (is_code(plain, next_of(rest)) && !looks_random(plain))
       return is_variable && form.is_tight && next_of(rest) != '(' && next_of(rest) != '[';
@@ -438,7 +447,12 @@ bool tells_setting(std::string_view, std::string_view setting, std::string_view 
   if (is_plain_key(name) || (telling <= Telling::faintly && !is_variable)) return looks_random(value);
   // A program may call anything a key; what a shell gets to know is one.
   if (is_variable && telling <= Telling::faintly && form.is_quoted) return any_of(value, is_digit);
-  if (is_variable) return value.size() > 2 || !all_of(value, is_digit);
+  if (is_variable && all_of(value, is_digit)) {
+    // Programs number their keys.
+    constexpr std::size_t shortest_password = 3, shortest_key = 9;
+    return value.size() >= (telling == Telling::password && name.find("SECRET") == name.npos ? shortest_password : shortest_key);
+  }
+  if (is_variable) return true;
   return telling == Telling::password ? tells_password(before, value, after) : tells_token(before, value, after);
 }
 

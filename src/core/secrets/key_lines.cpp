@@ -44,6 +44,13 @@ bool has_long_piece(std::string_view text) {
   return false;
 }
 
+// By their first bytes: PNG, JPEG, GIF, WebP, fonts, PDF, ZIP and gzip.
+bool begins_file(std::string_view line) {
+  for (const std::string_view beginning : {"iVBORw0KGgo", "/9j/", "R0lGOD", "UklGR", "d09G", "JVBERi", "UEsDB", "H4sI"})
+    if (line.starts_with(beginning)) return true;
+  return false;
+}
+
 // Lists of checksums have such lines.
 bool is_hexadecimal(std::string_view text) {
   return text.find_first_not_of("0123456789abcdefABCDEF") == text.npos;
@@ -69,7 +76,7 @@ void find_lines_of_keys(std::string_view text, std::vector<Found>& found) {
   Range group{0, 0};
   std::size_t lines = 0, before = 0;
   const auto end_group = [&] {
-    if (lines >= 2 && lines <= most_lines && !is_public(text, group.begin)) found.push_back({group.begin, group.end});
+    if (lines >= 2 && lines <= most_lines && !is_public(text, group.begin) && !begins_file(text.substr(group.begin))) found.push_back({group.begin, group.end});
     lines = 0;
   };
   for (std::size_t begin = 0; begin < text.size();) {

@@ -4,6 +4,7 @@
 #include <optional>
 #include <re2/re2.h>
 
+#include "base/text.h"
 #include "core/secrets/characters.h"
 #include "core/secrets/judges.h"
 #include "core/secrets/names.h"
@@ -47,6 +48,14 @@ Telling told_by_name(std::string_view text, std::string_view name) {
   const std::string_view both(before.data(), before.size() + 1 + name.size());
   if (name == "key" || name == "keys" || name == "phrase" || name == "code") return told_by(both);
   return alone > Telling::faintly && told_by(both) == Telling::faintly ? Telling::faintly : alone;
+}
+
+// Amazon's services name what they keep, secrets too: "arn:aws:secretsmanager:eu-west-1:123456789012:secret:shop-Ca8JGt".
+bool is_in_arn(std::string_view text, std::string_view name) {
+  constexpr std::size_t longest = 100;
+  std::string_view before = text.substr(0, static_cast<std::size_t>(name.data() - text.data()));
+  before.remove_prefix(before.size() - std::min(before.size(), longest));
+  return before.ends_with(':') && before.substr(before.find_last_of(" \t\r\n\"'`=") + 1).starts_with("arn:");  // npos + 1 is 0
 }
 
 // Most signs are passed over by this.
@@ -142,6 +151,31 @@ std::string_view next_line(std::string_view text, std::size_t place) {
   return {groups[1].data(), groups[1].size()};
 }
 
+// "password: lila wolken", where the line above or below is a setting, too. Elsewhere it may begin a sentence.
+std::string_view phrase_among_settings(std::string_view text, std::string_view name, std::string_view value) {
+  static const RE2 setting(
+      R"((?i)[ \t+-]*(?:\w+[._-])?(?:user|username|login|email|host|hostname|server|port|database|db|url|ssid)[ \t]*[:=][ \t]*\S+[ \t\r]*)");
+  constexpr std::size_t longest_indent = 40, longest_line = 100;
+  const auto begin = static_cast<std::size_t>(value.data() - text.data());
+  const std::string_view rest = text.substr(begin, longest_line);
+  const std::string_view phrase = text::trim(rest.substr(0, rest.find_first_of("\r\n\"'#")));
+  if (phrase.size() == value.size() || !is_phrase_of_words({}, phrase, {})) return {};
+
+  const std::string_view before = text.substr(0, static_cast<std::size_t>(name.data() - text.data()));
+  const std::size_t line = before.substr(before.size() - std::min(before.size(), longest_indent)).rfind('\n');
+  std::string_view above, below;
+  if (line != before.npos) {
+    above = before.substr(0, before.size() - std::min(before.size(), longest_indent) + line);
+    above.remove_prefix(above.size() - std::min(above.size(), longest_line));
+    above = above.substr(above.rfind('\n') + 1);  // npos + 1 is 0
+  }
+  if (const std::size_t next = rest.find('\n'); next != rest.npos) {
+    below = text.substr(begin + next + 1, longest_line);
+    below = below.substr(0, below.find('\n'));
+  }
+  return RE2::FullMatch(above, setting) || RE2::FullMatch(below, setting) ? phrase : std::string_view{};
+}
+
 bool looks_made_up(std::string_view word) {
   const auto has = [&](char from, char to) {
     return std::ranges::any_of(word, [&](char c) { return c >= from && c <= to; });
@@ -162,7 +196,7 @@ void find_named_values(std::string_view text, std::vector<Found>& found) {
     const auto assignment = assignment_at(text, place);
     if (!assignment) continue;
     const Telling telling = told_by_name(text, assignment->name);
-    if (telling == Telling::nothing) continue;
+    if (telling == Telling::nothing || is_in_arn(text, assignment->name)) continue;
 
     if (ends_quote(text, *assignment)) continue;
     std::string_view value = value_at(text, assignment->value, longest_judged);
@@ -178,6 +212,11 @@ void find_named_values(std::string_view text, std::vector<Found>& found) {
     // typeof config.credentials === "function"
     if (assignment->compares && (!is_quoted || std::ranges::all_of(value, [](char c) { return kind_of(c) == small; }))) continue;
     const auto judge = telling == Telling::password ? tells_password : telling == Telling::a_key ? tells_token : tells_random;
+    if (telling == Telling::password && !is_quoted && begin + value.size() < text.size() && text[begin + value.size()] == ' ')
+      if (const std::string_view phrase = phrase_among_settings(text, assignment->name, value); !phrase.empty()) {
+        add(phrase, telling);
+        continue;
+      }
     if (!judge(before, value, text.substr(begin + value.size()))) continue;
     if (value.end() == text.substr(0, assignment->value + longest_judged).end())
       value = value_at(text, assignment->value, longest_value);

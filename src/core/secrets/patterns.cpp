@@ -255,7 +255,8 @@ std::span<const SecretPattern> value_patterns() {
       // define('DB_PASSWORD', '...'), setProperty("db.password", "...")
       {"password", R"(\([ \t]*\\*["'])" + secret_variable + R"(\\*["'],[ \t]*\\*["']([^"'\\\r\n]+))", tells_option},
       {"password", R"(\([ \t]*\\*["'][A-Za-z0-9_.#=\[-]*)" + secret_member + R"(\]?\\*["'],[ \t]*\\*["']([^"'\\\r\n]+))", follows_name},
-      // getConnection(url, "root", "...")
+      // getConnection(url, "root", "..."), new PDO("mysql:...", "root", "...")
+      {"password", R"re((?:getConnection|PDO|mysqli)[ \t]*\((?:[^()"',\r\n]+|["'][^"'\r\n]*["']),[ \t]*["'][\w.@-]+["'],[ \t]*["']([^"'\r\n]+))re", tells_option},
       {"password", R"re((?:[cC]onnect(?:ion)?|PDO|mysqli)[ \t]*\((?:(?:[^()"',\r\n]+|["'][^"'\r\n]*["']),[ \t]*){1,2}?)re"
                    R"(["'][\w.@-]+["'],[ \t]*["']([^"'\r\n]+))", follows_name},
       // {"key": "password", "value": "..."}, {"element": "Password field", "ref": "e12", "text": "..."}
