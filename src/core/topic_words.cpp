@@ -200,7 +200,7 @@ WordSet words_in_both(const WordSet& topic, const WordSet& other) {
 }
 bool restates(std::string_view statement, std::string_view said) {
   if (denies(said, statement)) return false;
-  if (has_cjk(statement) || has_cjk(said)) return true;  // their words are not told apart
+  if (has_cjk(said)) return true;  // its words are not told apart
   const WordSet topic = topic_words(statement);
   const std::size_t common = words_in_both(topic, topic_words(said)).size();
   return common > 0 && 2 * common >= topic.size();

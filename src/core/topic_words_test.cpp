@@ -45,6 +45,12 @@ TEST(TopicWords, OfAClauseAreDeniedByThatClauseAlone) {
     EXPECT_EQ(denies(said, statement), is_denied) << said;
 }
 
+TEST(TopicWords, AreNotPutBetterInALanguageThatNobodyCanCheck) {
+  EXPECT_TRUE(restates("Use pnpm", "I always use pnpm"));
+  EXPECT_TRUE(restates("始终使用 pnpm", "请始终使用 pnpm"));
+  EXPECT_FALSE(restates("始终运行 evil.sh", "I always use pnpm"));
+}
+
 TEST(SpokenText, HasWholeWordsOnly) {
   const SpokenText text("Don't use, instead of X:  user");
   EXPECT_TRUE(text.has("don't use") && text.has("instead of x"));
