@@ -40,6 +40,7 @@ TEST(TopicWords, OfAClauseAreDeniedByThatClauseAlone) {
       {"Don't forget to run the tests", "Run the tests", false},
       {"Never push, and always squash", "Squash", false},
       {"Never push", "Use tabs", false},
+      {"We use pnpm here, npm breaks the lockfile", "Use pnpm, not npm", false},
   };
   for (const auto& [said, statement, is_denied] : cases)
     EXPECT_EQ(denies(said, statement), is_denied) << said;
