@@ -454,6 +454,7 @@ echo '{{"hook_event_name": "agentSpawn", "session_id": "k1", "cwd": "{self.shop}
         shown = self.talk(self.shop, ["run", "--project", "other", "claude"], (b"exited successfully", b"\n"))
         self.assertIn("'other' is a new project", shown)
         self.assertNotIn("Previous sessions", shown)
+        self.assertEqual(self.orvane("show", "--json").stderr, "")  # that was for once, and needs no word
 
     def test_work_is_found_from_anywhere(self):
         self.assertIn("no managed checkout is linked", self.orvane("continue", status=1).stderr)
