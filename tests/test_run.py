@@ -28,9 +28,10 @@ if "--version" in arguments:
     sys.exit(print("1.2.3") or 0)
 session = arguments[arguments.index("--resume") + 1] if "--resume" in arguments else str(uuid.uuid4())
 prompts = arguments[arguments.index("-p") + 1:] if "-p" in arguments else []
+directory = os.getcwdb().decode(errors="replace")
 
 def hook(event, **payload):
-    payload = json.dumps({{"session_id": session, "cwd": os.getcwd(), **payload}})
+    payload = json.dumps({{"session_id": session, "cwd": directory, **payload}})
     return subprocess.run([{program!r}, "hook", "--event", event, "--agent", "claude-code"], input=payload, capture_output=True,
                           text=True, check=True).stdout
 
@@ -38,7 +39,7 @@ def record(kind, text):
     path = os.path.expanduser(f"~/.claude/projects/-shop/{{session}}.jsonl")
     os.makedirs(os.path.dirname(path), exist_ok=True)
     with open(path, "a") as file:
-        file.write(json.dumps({{"type": kind, "uuid": str(uuid.uuid4()), "timestamp": {time}, "cwd": os.getcwd(),
+        file.write(json.dumps({{"type": kind, "uuid": str(uuid.uuid4()), "timestamp": {time}, "cwd": directory,
                                 "sessionId": session, "message": {{"role": kind, "content": text}}}}) + "\\n")
 
 print("told:", hook("session-start", source="resume" if "--resume" in arguments else "startup"))
@@ -491,6 +492,17 @@ echo '{{"hook_event_name": "agentSpawn", "session_id": "k1", "cwd": "{self.shop}
         [project] = json.loads(self.orvane("show", "--json", "--no-scan").stdout)["projects"]
         self.assertEqual((project["path"], project["tracked"]), (str(self.shop), False))
         self.assertIn("could not reach", self.talk("/", ["resume", "--all"], status=1))
+
+    def test_a_directory_may_have_any_name(self):
+        self.shop = pathlib.Path(os.fsdecode(os.fsencode(self.directory) + b"/caf\xe9"))
+        self.shop.mkdir()
+        self.claude("First.")
+        self.assertIn("continuing default/caf", self.talk("/", ["continue"]))
+        self.server.stop()
+        self.assertIn("continuing default/caf", self.talk("/", ["continue"]))
+        self.claude("Second.")
+        self.server = self.start_server(port=self.server.port)
+        self.assertIn("Second.", self.claude("Third.", options=["--fresh"]))
 
     def test_a_project_can_be_picked_or_begun(self):
         (self.shop / ".git").mkdir()

@@ -42,13 +42,13 @@ class BuiltInPatterns {
 
   // Adds those that may match somewhere in the text. One pass for each table tells, and mostly there are none.
   void add_matching(std::string_view text, std::vector<const SecretPattern*>& found) const {
-    screens_[0].add_matching(text, found);
-    screens_[1].add_matching(secrets::lines_with_settings(text), found);
-    screens_[2].add_matching(text, found);
+    token_screen_.add_matching(text, found);
+    setting_screen_.add_matching(secrets::lines_with_settings(text), found);
+    for (const Screen& screen : value_screens_) screen.add_matching(text, found);
   }
 
  private:
-  // The automaton of all tables together would have many times the states of three.
+  // The automaton of all together would have many times the states of five, and no room for them.
   class Screen {
    public:
     explicit Screen(std::span<const SecretPattern> patterns) : all_(RE2::Quiet, RE2::UNANCHORED) {
@@ -81,7 +81,9 @@ class BuiltInPatterns {
     RE2::Set all_;
   };
 
-  const Screen screens_[3] = {Screen(tokens), Screen(settings), Screen(values)};
+  const std::size_t third_ = values.size() / 3;
+  const Screen token_screen_{tokens}, setting_screen_{settings};
+  const Screen value_screens_[3] = {Screen(values.first(third_)), Screen(values.subspan(third_, third_)), Screen(values.subspan(2 * third_))};
 };
 
 // --- Matches -------------------------------------------------------------------------------------

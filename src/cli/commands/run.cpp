@@ -125,6 +125,17 @@ Launch launch_of(const RunArgs& args, const Invocation& invocation) {
   return launch;
 }
 
+// What takes a value is left to the agent. That complains of an option that it doesn't know, and can't say whose it is.
+void tell_of_misplaced_option(const RunArgs& args, const Invocation& invocation) {
+  constexpr std::string_view options[] = {"--new", "--workstream", "--project", "--project-id"};
+  for (const std::string& word : args.native_args) {
+    if (word == "--") return;
+    const std::string option = word.substr(0, word.find('='));
+    if (std::ranges::count(options, option) > 0)
+      return invocation.note("cli-run-misplaced-option", {{"option", option}, {"agent", *args.harness}});
+  }
+}
+
 int run(const RunArgs& typed, Invocation& invocation) {
   RunArgs args = typed;
   std::vector<std::string> variables = args.env;
@@ -151,7 +162,9 @@ int run(const RunArgs& typed, Invocation& invocation) {
     const Invocation& invocation;
     ~AtEnd() { jail::tell_next_run(invocation); }
   } at_end{here};
-  return launch_and_ask(std::move(launch), wish.offers_next, here);
+  const int status = launch_and_ask(std::move(launch), wish.offers_next, here);
+  if (status != 0 && can_ask()) tell_of_misplaced_option(args, here);
+  return status;
 }
 
 }  // namespace

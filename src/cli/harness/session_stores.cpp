@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "cli/checkout/checkout.h"
 #include "cli/hook/cursor_file.h"
 
 namespace orvane::cli {
@@ -24,7 +25,7 @@ void remember_store(const std::filesystem::path& data_dir, const StoredSession& 
 std::optional<std::filesystem::path> remembered_store(const std::filesystem::path& data_dir,
                                                       const StoredSession& session) {
   const json::Value store = read_cursor_file(note_of(data_dir, session));
-  return store.is_string() ? std::optional<std::filesystem::path>(std::string(store.get_string())) : std::nullopt;
+  return store.is_string() ? std::optional(with_names_on_disk(std::string(store.get_string()))) : std::nullopt;
 }
 
 }  // namespace orvane::cli

@@ -55,7 +55,7 @@ transcripts::LocalSession find_previous(const managed_runs::Session& previous, c
 
 std::string history_of(const transcripts::LocalSession& session, const std::filesystem::path& directory,
                        const Invocation& invocation) {
-  const Transcript transcript = read_transcript(session, directory, {}, invocation);
+  const Conversation transcript = read_transcript(session, directory, {}, invocation);
   const Sanitizer sanitizer(invocation.config.sanitize.extra_patterns, invocation.config.sanitize.allowlist);
   std::vector<std::string> entries;
   std::size_t bytes = 0;

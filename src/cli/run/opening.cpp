@@ -142,8 +142,9 @@ std::optional<managed_runs::Started> HeldRun::open(hooks::StartRun request, Laun
     if (!is_away || launch.requires_server || project.id())
       std::throw_with_nested(Context(invocation_.localizer.text(
           is_away && !launch.requires_server ? "cli-run-project-needs-server" : reason_for(error))));
-    // A wrong name or certificate doesn't go by itself.
-    invocation_.note(server_unreachable(error) ? "cli-run-without-server" : "cli-run-server-out-of-reach",
+    // A wrong name, certificate or data directory doesn't go by itself.
+    const bool is_silent = server_unreachable(error) && server_.unserved.empty();
+    invocation_.note(is_silent ? "cli-run-without-server" : "cli-run-server-out-of-reach",
                      {{"server", display_server_url(server_)},
                       {"agent", std::string(label_of(request.agent))},
                       {"error", text::shortened_to_characters(error_chain(error).back(), 200)}});

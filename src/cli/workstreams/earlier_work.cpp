@@ -4,6 +4,7 @@
 #include <system_error>
 
 #include "base/error.h"
+#include "cli/checkout/checkout.h"
 #include "cli/hook/patience.h"
 #include "cli/workstreams/project_choice.h"
 #include "cli/workstreams/workstream.h"
@@ -70,6 +71,7 @@ std::string obstacle_to(const Placed& workstream, ServerClient& server, const In
 EarlierWork::EarlierWork(ServerClient& server, const Invocation& invocation, const std::optional<std::string>& workspace)
     : server_(server), invocation_(invocation), known_(invocation.config.data_dir, server.target()),
       workstreams_(server.get_json<std::vector<Placed>>("/workstream/recent", {{"limit", "1000"}})) {
+  for (Placed& each : workstreams_) each.cwd = with_names_on_disk(each.cwd);
   std::erase_if(workstreams_, [&](const Placed& each) {
     const bool is_elsewhere = !is_directory(each.cwd) && !known_.has(each.cwd);
     return is_elsewhere || (workspace && each.workspace != *workspace);

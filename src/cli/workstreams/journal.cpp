@@ -4,6 +4,8 @@
 #include <system_error>
 
 #include "base/files.h"
+#include "base/text.h"
+#include "cli/checkout/checkout.h"
 #include "cli/harness/harnesses.h"
 #include "cli/hook/managed_run.h"
 #include "cli/transcripts/local_sessions.h"
@@ -14,6 +16,12 @@ namespace {
 namespace fs = std::filesystem;
 
 fs::path all_runs(const fs::path& data_dir) { return data_dir / "runs"; }
+
+RunEntry read_entry(std::string_view text) {
+  auto entry = record::from_json<RunEntry>(json::parse(text));
+  for (std::string* place : {&entry.directory, &entry.store}) *place = with_names_on_disk(*place);
+  return entry;
+}
 
 }  // namespace
 
@@ -67,7 +75,7 @@ std::vector<RunFolder> RunFolder::left_behind(const fs::path& data_dir) {
       if (is_at_work(run.sessions())) continue;  // more will be said
       std::error_code ignored;
       fs::remove_all(run.context(), ignored);
-      run.entry_ = record::from_json<RunEntry>(json::parse(*text));
+      run.entry_ = read_entry(*text);
       if (run.entry_.started_at < now_micros() - 30 * micros_per_day) run.remove();
       else runs.push_back(std::move(run));
     } catch (const std::exception&) {  // whatever that is, it is no run of ours
@@ -86,7 +94,7 @@ void RunFolder::take_over(const fs::path& sandbox, const std::string& directory,
       const auto folder = runs ? runs->open(each->path().filename()) : std::nullopt;
       const auto text = folder ? folder->read("run.json", most) : std::nullopt;
       if (!text) continue;
-      auto entry = record::from_json<RunEntry>(json::parse(*text));
+      RunEntry entry = read_entry(*text);
       if (entry.directory != directory || !entry.exit_code) continue;  // it may still last
       if (std::ranges::count(harnesses(), entry.agent, &Harness::agent) == 0) continue;
       // Out here we would read for it what it may not.
@@ -102,7 +110,7 @@ void RunFolder::take_over(const fs::path& sandbox, const std::string& directory,
 
 void RunFolder::write(const RunEntry& entry) {
   entry_ = entry;
-  files::replace(folder_ / "run.json", json::write(record::to_json(entry)) + "\n");
+  files::replace(folder_ / "run.json", text::to_valid_utf8(json::write(record::to_json(entry))) + "\n");
 }
 
 void RunFolder::remove() {

@@ -4,6 +4,7 @@
 #include <functional>
 #include <system_error>
 
+#include "cli/checkout/checkout.h"
 #include "cli/hook/cursor_file.h"
 #include "core/data_directory.h"
 
@@ -37,7 +38,7 @@ std::vector<fs::path> KnownCheckouts::list() const {
   std::error_code unknown;
   for (fs::directory_iterator note(notes_, unknown), end; !unknown && note != end; note.increment(unknown)) {
     const json::Value known = read_cursor_file(note->path());
-    const fs::path directory = json::text_of(known, "directory");
+    const fs::path directory = with_names_on_disk(json::text_of(known, "directory"));
     std::error_code gone;
     if (json::text_of(known, "server") == server_ && fs::is_directory(directory, gone))
       found.emplace_back(note->last_write_time(gone), directory);

@@ -85,7 +85,7 @@ hooks::Checkpoint checkpoint_of(const std::string& directory) {
 
 std::string route_of(const Uuid& run) { return "/workstream/runs/" + run.text() + "/finish"; }
 
-std::uint64_t send(Transcript transcript, hooks::FinishRun last, const Uuid& run, ServerClient& server) {
+std::uint64_t send(Conversation transcript, hooks::FinishRun last, const Uuid& run, ServerClient& server) {
   std::uint64_t saved = 0;
   hooks::FinishRun post;
   post.complete = false;
@@ -161,7 +161,7 @@ SavedRun save_run(RunFolder& run, ServerClient& server, const Invocation& invoca
   for (const LocalSession& session : sessions) {
     // The server has what was before.
     const auto known = session.id == entry.session ? entry.source_cursor : std::nullopt;
-    Transcript transcript = read_transcript(session, entry.directory, known, invocation);
+    Conversation transcript = read_transcript(session, entry.directory, known, invocation);
     saved.is_used |= !transcript.events.empty();
     saved.events += send(std::move(transcript), &session == &sessions.back() ? finish : unfinished, id, server);
   }
@@ -178,7 +178,7 @@ void save_attached_session(const AttachedSession& attached, ServerClient& server
                                      {{"agent", std::string(record::name(attached.agent))}, {"session_id", attached.id}});
   const auto place = record::from_json<attached_runs::Attachment>(json::parse(answer.body));
   if (!place.run_id) return;
-  Transcript transcript{.session = attached.id, .cursor = place.source_cursor};
+  Conversation transcript{.session = attached.id, .cursor = place.source_cursor};
   const auto session = transcripts::find_local_session(
       attached.agent, attached.id, transcripts::store_of(attached.agent, invocation.env), attached.directory);
   if (session && transcripts::is_readable(*session))

@@ -43,7 +43,7 @@ class Reading {
         needs_marker_(stored_capture_mode(invocation.config.data_dir) == CaptureMode::allowlist),
         transcript_{.session = session.id} {}
 
-  Transcript transcript(const std::optional<std::string>& after) {
+  Conversation transcript(const std::optional<std::string>& after) {
     skipped_until_ = after;
     const auto read = [&] {
       return transcripts::read_session(session_, [&](transcripts::Event&& event) { add(std::move(event)); }, true);
@@ -124,14 +124,14 @@ class Reading {
   const Invocation& invocation_;
   const std::optional<ServerChoice> choice_;
   const bool needs_marker_;
-  Transcript transcript_;
+  Conversation transcript_;
   std::optional<std::string> skipped_until_;
   std::size_t left_out_ = 0;
 };
 
 }  // namespace
 
-Transcript read_transcript(const transcripts::LocalSession& session, const std::filesystem::path& directory,
+Conversation read_transcript(const transcripts::LocalSession& session, const std::filesystem::path& directory,
                            const std::optional<std::string>& after, const Invocation& invocation) {
   return Reading(session, directory, invocation).transcript(after);
 }

@@ -13,7 +13,7 @@
 
 namespace orvane::cli {
 
-struct Transcript {
+struct Conversation {
   std::string session;
   std::deque<workstreams::NewEvent> events{};
   std::optional<std::string> cursor{};  // the last record
@@ -23,7 +23,7 @@ struct Transcript {
 // As the agent has written it down, behind the record `after` if that is still there. The rules of the places where
 // it happened keep out what they keep from memory. `directory`: where the agent was started. Throws when there is nothing
 // to read from.
-Transcript read_transcript(const transcripts::LocalSession& session, const std::filesystem::path& directory,
+Conversation read_transcript(const transcripts::LocalSession& session, const std::filesystem::path& directory,
                            const std::optional<std::string>& after, const Invocation& invocation);
 
 }  // namespace orvane::cli

@@ -45,8 +45,9 @@ bool is_alone(std::string_view word) {
 }  // namespace
 
 std::string commands_for_secrets() {
-  return R"((?m)\b(?:op|bw|pass|gopass|secret-tool|security|aws|gcloud|az|gh|heroku|kubectl|oc|openssl|pwgen|wg|doppler|vault)[ \t])"
-         R"(|\b(?:echo|printf|printenv|cat|head|tail|terraform|tofu|pulumi|chamber)[ \t][^\r\n]*(?i:pass|pwd|secret|token|key|cred)[^\s]*$)";
+  return R"(\b(?:op[ \t]+(?:read|item)|bw get|pass (?:show|\w+/)|secret-tool|find-[a-z]+-password|get-secret|ssm get|secrets versions|secret show)"
+         R"(|auth[: ]token|print-[a-z]+-token|get secrets?|create token|openssl rand|pwgen|wg gen|secrets get|initial-password)\b)"
+         R"(|(?:\b(?:echo|printf|printenv|cat|head|tail)|-raw|-field)[ \t=][^\s]*(?i:pass|pwd|secret|token|key|cred))";
 }
 
 std::string without_answer(std::string_view request, std::string output) {

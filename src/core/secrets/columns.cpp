@@ -105,9 +105,10 @@ void find_columns_of_passwords(std::string_view text, std::vector<Found>& found)
     const char separator = separator_of(line);
     const std::vector<std::string_view> heads = cells_of(line, separator);
     if (std::ranges::count_if(heads, [](std::string_view cell) { return !plain(cell).empty(); }) < 2) continue;
-    // In the middle of a table it is a row: the program `passwd` in a list of packages.
+    // With numbers, or in the middle of a table, it is a row: the program `passwd` in a list of packages.
     const std::string_view above = line_above(text, begin);
-    if (!is_ruler(above) && cells_of(above, separator).size() == heads.size()) continue;
+    const bool has_number = std::ranges::any_of(heads, [](std::string_view cell) { return plain(cell).find_first_of("0123456789") == 0; });
+    if (has_number || (!is_ruler(above) && cells_of(above, separator).size() == heads.size())) continue;
     while (at + 1 < text.size()) {
       const std::size_t end = std::min(text.find('\n', at + 1), text.size());
       const std::string_view row = text.substr(at + 1, end - at - 1);

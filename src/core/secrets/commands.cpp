@@ -63,6 +63,7 @@ constexpr Row rows[] = {
     {"snmpwalk snmpget snmpset", Form::next, "-c"},
     {"lftp ncftp", Form::comma, "-u"},
     {"wpa_passphrase", Form::position, "", 2},
+    {"pulumi", Form::position, "set", 2, "--secret"},
     {"ansible-vault", Form::position, "encrypt_string", 1},
     {"bw", Form::position, "unlock", 1},
     {"bw", Form::position, "login", 2},

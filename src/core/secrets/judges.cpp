@@ -162,7 +162,9 @@ bool is_sentence(std::string_view value) {
 // "correct-horse-battery", but not "end-to-end"
 bool is_phrase(std::string_view value) {
   const auto words = text::split(value, '-');
-  return words.size() > 2 && all_of(words, [](std::string_view word) { return word.size() > 3 && all_of(word, is_lower); });
+  constexpr std::size_t longest_particle = 3;
+  const auto count = std::ranges::count_if(words, [](std::string_view word) { return word.size() > longest_particle; });
+  return words.size() > 2 && count > 1 && (words[0].size() > longest_particle) && all_of(value, [](char c) { return is_lower(c) || c == '-'; });
 }
 
 struct Form {
@@ -257,7 +259,9 @@ bool is_id(std::string_view word) {
   static const RE2 id(
       R"((?i)(?:0x)?[0-9a-f]{7,16}|(?:0x)?[0-9a-f]{40}|[0-9a-f]{7,40}\.\..*|[0-9a-f]{64}|[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12})"
       R"(|(?:srvtoolu|toolu|call|msg|ses|prt|req|resp|rs|fc|item|run|thread|step|gen|chatcmpl|cmpl|asst|file|evt)[_-].*)"
+      R"(|(?:user|cus|acct|org|team|proj|prod|price|sub)_[0-9a-z]{8,})"
       R"(|sha[0-9]+[-:].*|xn--.*)"
+      R"(|[a-z][a-z0-9-]*-[0-9a-f]{7,10}-[a-z0-9]{5})"  // a pod of Kubernetes
       R"(|AAAA[A-Z](?:3NzaC1|2VjZHNh|nNr).*)");  // the public key of SSH
   return RE2::FullMatch(word, id);
 }
@@ -358,7 +362,7 @@ bool tells_option(std::string_view name, std::string_view value, std::string_vie
 
 bool is_spoken(std::string_view name, std::string_view value, std::string_view after) {
   constexpr std::string_view methods =
-      "base64 sha1 sha256 sha512 md5 utf8 utf-8 argon2 argon2id pbkdf2 oauth2 x509 ascii85 rfc3339";
+      "base64 sha1 sha256 sha512 md5 utf8 utf-8 argon2 argon2id pbkdf2 oauth2 x509 ascii85 rfc3339 hs256 rs256 es256";
   if (Form(name).is_quoted) return tells_password(name, value, after);
   while (value.ends_with('.') || value.ends_with('!') || value.ends_with('?')) value.remove_suffix(1);
   const bool is_mixed = value.size() >= 5 && any_of(value, is_digit) && any_of(value, is_letter);

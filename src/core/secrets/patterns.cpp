@@ -122,14 +122,14 @@ std::span<const SecretPattern> value_patterns() {
   const std::string is = R"((?:\\*["'])?\]?[ \t]*(?:=>|:=|[=:]|：)[ \t]*)";
   const std::string shown = "(?i)(?:[a-z0-9]+_)*(?:password|passphrase|secret|token|api[ _-]?key|senha|passwort)";
   const std::string spoken =
-      R"((?i)(?:^|[^a-z/])(?:password|passphrase|passcode|passwort|kennwort|wachtwoord|api[ _-]?key|senha|contraseña|clave)"
+      R"((?i)(?:^|[^a-z/])(?:password|passphrase|passcode|passwort|kennwort|wachtwoord|api[ _-]?key|senha|contraseña|clave|api-schlüssel|chave de api)"
       R"(|(?:client|shared|app|encryption|master)[ _-](?:secret|key)|mot de passe|mdp|hasło|пароль|密码|密碼|パスワード|pw|pwd))";
   const std::string belongs_to =
       R"((?:(?:[ \t]+(?:is|was)[ \t]+(?:generated|created))?[ \t]+(?:for|on|of|do|da|de|del|für|auf|pour|para|von|от))"
       R"((?:[ \t]+[^\s:=]+){1,3}?)?)";
   const std::string leads_to_value =
-      R"([ \t]*(?:(?:[ \t]|['’])(?:is|was|é|è|s|ist|war|lautet|es|est)(?:[ \t]+now)?[ \t]*:?[ \t]|是|は|->|=>|→|[ \t][-–—][ \t]))";
-  const std::string logins = "credentials|creds|zugangsdaten|anmeldedaten|credenciais|credenciales|identifiants";
+      R"([ \t]*(?:(?:[ \t]|['’])(?:is|was|(?:should|must|will) be|é|è|s|ist|war|lautet|es|est)(?:[ \t]+(?:now|jetzt|agora|ahora))?[ \t]*:?[ \t]|是|は|->|=>|→|[ \t][-–—][ \t]))";
+  const std::string logins = "credentials|creds|user ?/ ?pass(?:word)?|zugangsdaten|anmeldedaten|credenciais|credenciales|identifiants";
   const std::string option = R"((?:^|[^a-zA-Z0-9-])--?(?:[a-z0-9]+-|store|key)*)";
   const std::string next_word = R"((?:[ \t]+|\\*["'],\s*))";
   const std::string call_with_password =
@@ -165,24 +165,29 @@ std::span<const SecretPattern> value_patterns() {
       with_value("password", spoken + "(?:" + belongs_to + leads_to_value + R"([ \t]*|(?:[ \t]+[a-z]+){0,2}[ \t]+)"
                    R"((?:changed|set|reset|updated)[ \t]+to[ \t]+|[ \t]+\())", is_spoken),
       {"password", spoken + belongs_to + R"([ \t]*(?::|：)[ \t]*([^\s"'`\\(){}\[\],;<>&|]+))", is_spoken},
-      with_value("password", R"((?i)\b(?:chang|set|reset|updat)[a-z]*[ \t](?:[^\s:=.]+[ \t]){0,3}?(?:password|passphrase|passwort|pw|pwd))"
-                   R"([ \t]+(?:to|auf)[ \t]+)", is_spoken, R"((?i)(?:password|passphrase|passwort|pw|pwd)[ \t]+(?:to|auf)[ \t])"),
+      with_value("password", R"((?i)\b(?:chang|set|reset|updat|änder|troqu|troc|mud|cambi)[a-z]*[ \t](?:[^\s:=.]+[ \t]){0,3}?(?:password|passphrase|passwort|senha|contraseña|pw|pwd))"
+                   R"([ \t]+(?:to|auf|para|a|por)[ \t]+)", is_spoken,
+                 R"((?i)(?:password|passphrase|passwort|senha|contraseña|pw|pwd)[ \t]+(?:to|auf|para|a|por)[ \t])"),
+      {"password", R"((?i)([^\s"'`\\(){}\[\],;<>&|]+)[`"']?[ \t]+(?:as|als|como)[ \t]+(?:(?:the|your|my|a|new|a nova)[ \t]+){0,2}(?:password|passphrase|passwort|senha|pw)\b)",
+       is_spoken, R"((?i)[ \t](?:as|als|como)[ \t][^\r\n]{0,12}(?:password|passphrase|passwort|senha|pw)\b)"},
+      with_value("password", R"((?i)\buser(?:name)?[ \t:]+[\w.@-]+,?[ \t]+pass[ \t:]+)", is_spoken),
       with_value("password", spoken + "[ \\t]+`?", follows_name),
       // "The login is ana / ...", "credentials: ana:..."
       with_value("password", R"((?i)\b(?:login|)" + logins + R"()(?:[ \t]+(?:is|are|sind|são))?[ \t:]+[\w.@-]+(?:[ \t]+/[ \t]+|[ \t]*:[ \t]*))",
        is_spoken),
       with_value("password", R"((?i)\b(?:)" + logins + R"()[^\r\n:.]{0,30}:[ \t]+[\w.@-]+[ \t/]+)", is_spoken,
-       "(?i)(?:" + logins + R"()[^\r\n:.]*:[ \t])"),
-      {"password", R"((?i:\bpassphrase)(?:[ \t]+is|[ \t]*[:=])[ \t]*["']?([a-z]{3,10}(?: [a-z]{3,10}){3,9})(?:["'.!\\\r\n]|$))", is_phrase_of_words, "(?i)passphrase"},
-      {"token", R"((?i)(?:password|passwd|secret|token|api[_-]?key)[_-]([a-z0-9]{12,})\b)", tells_random},
+       "(?i)(?:" + logins + R"()[\w \t]*:[ \t])"),
+      {"password", R"((?i:\bpassphrase)(?:[ \t]+is|[ \t]*[:=])[ \t]*["']?([a-z]{3,10}(?: [a-z]{3,10}){3,9})(?:["'.!\\\r\n]|$))", is_phrase_of_words, R"((?i:passphrase)(?:[ \t]+is|[ \t]*[:=])[ \t]*["']?[a-z]{3})"},
+      {"token", R"((?i)(?:password|passwd|secret|token|login|key)[_-]([a-z0-9]{12,})\b)", tells_random},
       {"password", R"(@[\w-]+(?:\.[\w-]+)+(?:[ \t]*[:/][ \t]*|[ \t]+with[ \t]+)([^\s"'`\\(){}\[\],;<>&|/:]{6,}))", is_login_word},
       {"password", R"(\b(?:[aA]dmin(?:istrator)?(?:[ \t]+/[ \t]+|:)|root[ \t]+/[ \t]+)([^\s"'`\\(){}\[\],;<>&|/:]{6,}))", is_login_word},
-      {"password", R"((?:\b(?:PIN|OTP)|(?i:\b(?:my|your|mein|meine|meu|sua|mi) (?:pin|otp)|\bpasscode|otp["']|)"
-                   R"(\b(?:verification|security|access|alarm|door|login|confirmation|one-time|2fa|mfa)[ _-](?:code|pin))))"
-                   R"((?:["']?[ \t]*[:=]|[ \t]+(?:code|number|is|was|ist|lautet|é|es|est)[ \t])+[ \t]*["']?([0-9]{4,8}|[0-9]{3}[ -][0-9]{3})\b)"},
+      {"password", R"((?:\b(?:PIN|OTP)|(?i:\b(?:my|your|mein|meine|dein|ihr|meu|seu|sua|mi|tu) (?:pin|otp|code|código)|\bpasscode|otp["'])"
+                   R"(|\b(?:verification|security|access|alarm|door|login|confirmation|one-time|2fa|mfa)[ _-](?:code|pin))"
+                   R"(|(?:bestätigungs|sicherheits|zugangs)code|código de (?:verificação|verificación|segurança|seguridad|acesso|acceso))))"
+                   R"((?:["']?[ \t]*[:=]|[ \t]+(?:code|number|is|was|ist|lautet|é|es|est)[ \t])+[ \t]*["']?(?:G-)?([0-9]{4,8}|[0-9]{3}[ -][0-9]{3})\b)"},
       // Keys for the programs that show such codes.
-      {"password", R"((?i:\b(?:totp|otp|2fa|mfa|authenticator|setup key|secret key)\b)[^\r\n]{0,40}?[^\w%-]([A-Z2-7]{4}(?:[ -]?[A-Z2-7]{4}){3,15})\b)", has_digits,
-       R"((?i:totp|otp|2fa|mfa|authenticator|setup key|secret key)[^\r\n]*[A-Z2-7]{4}[ -]?[A-Z2-7]{4})"},
+      {"password", R"((?i:\b(?:totp|2fa|mfa|authenticator|setup key)\b)[^\r\n]{0,40}?[^\w%-]([A-Z2-7]{4}(?:[ -]?[A-Z2-7]{4}){3,15})\b)", has_digits,
+       R"((?i:\b(?:totp|2fa|mfa|authenticator|setup key)\b)[^\r\n]*[A-Z2-7]{4}[ -]?[A-Z2-7]{4})"},
       {"password", R"((?i)\b(?:recovery|backup|license|product)[ _-]?(?:key|code)s?[^\w\r\n]{1,6}(?:is[ \t:]+)?)"
                    R"(((?:[a-z0-9]{4,10}[-, \t]+){2,}[a-z0-9]{4,10})\b)", has_digits},
       {"password", R"((?i)\b(?:(?:seed|recovery|secret)[ _-]?(?:phrase|words)|mnemonic)[^\w\r\n]{1,6}(?:is[ \t:]+)?["']?)"
@@ -195,10 +200,12 @@ std::span<const SecretPattern> value_patterns() {
       {"password", R"(\b(?:echo|printf|yes)(?:[ \t]+-[a-zA-Z]+)*[ \t]+\\*["']?([^\s|"']+)\\*["']?[ \t]*\|[ \t]*)"
                    R"((?:(?:sudo[ \t]+)?(?:su|kinit|chpasswd|passwd|smbpasswd|cryptsetup)\b|sudo[^|\r\n]*[ \t]-S)"
                    R"(|[^|\r\n]*(?:--password-stdin|[ \t]secrets?[ \t]|[ \t]env[ \t]add[ \t])))", tells_option},
-      {"password", R"(\b(?:sudo|su|passwd|chpasswd|smbpasswd|cryptsetup|kinit|vncpasswd)\b[^|<\r\n]*<<<[ \t]*\\*["']?([^\s"'\\]+))",
+      {"password", R"(\b(?:sudo|su|secret|passwd|chpasswd|smbpasswd|cryptsetup|kinit|vncpasswd)\b[^|<\r\n]*<<<[ \t]*\\*["']?([^\s"'\\]+))",
        tells_option},
       {"password", R"(\b(?:chpasswd|passwd)\b[^|<\r\n]*<<-?[ \t]*["']?\w+["']?[ \t]*\r?\n([^\s]+))", tells_option},
-      {"password", R"(> AUTH[ \t]+(\S+))", is_spoken},
+      {"password", R"((?:> AUTH[ \t]+|::add-mask::)(\S+))", is_spoken},
+      // jwt.sign(payload, "..."), createHmac("sha256", "...")
+      {"password", R"re((?:\bjwt\.\w+|[hH]mac\w*)\((?:[^()"',\r\n]+|["'][^"'\r\n]*["']),[ \t]*b?["']([^"'\r\n]+))re", follows_name},
       {"password", R"(--from-literal[ =]\\*["']?[\w.-]+=\\*["']?([^\s"'\\]+))", tells_option},
       // What is typed into a field for passwords: by a test's code, by a browser's tool, and as the page shows it.
       {"password", field + R"([^"'\r\n]*\\*["'][^"'\r\n;]*(?:\b(?:fill|type|[sS]end_?[kK]eys|press[sS]equentially|set[vV]alue)\(|with:)[ \t]*\\*["']([^"'\\\r\n]+))",
@@ -220,7 +227,7 @@ std::span<const SecretPattern> value_patterns() {
       {"token", R"(\b(?:sig|X-(?:Amz|Goog)-(?:Signature|Security-Token))=([A-Za-z0-9%+/=]{30,}))"},
       {"token", R"([?&](?:key|code|auth|k|t|tkn|ticket|invite|invitation|pwd)=([A-Za-z0-9%+/=._~-]{16,}))", tells_random},
       {"token", R"((?i)https?://[^\s"'<>]*(?:invit|join|reset|verif|activat|magic|confirm|hooks|unsubscribe)[^\s"'<>]*/(?:[a-z]{2}-[0-9a-z]+-)?([0-9a-z_-]{7,})(?:[^\w/-]|/?[^\w/-]|/?$))",
-       opens_address, R"((?i)://[^\s"'<>]*(?:invit|join|reset|verif|activat|magic|confirm|hooks|unsubscribe))"},
+       opens_address, "(?i)[/_-](?:invit|join|reset|verif|activat|magic|confirm|hooks|unsubscribe)"},
       with_value("password", "(?i)" + option + "(?:password|passwd|passphrase|pass|secret|secret-string)" + next_word,
        tells_option),
       with_value("token", "(?i)" + option + "(?:token|(?:api|access|secret|private|auth)-?key)" + next_word,
@@ -230,7 +237,7 @@ std::span<const SecretPattern> value_patterns() {
       {"password", R"((?i)(?:\bpassword|\bidentified (?:with \S+ )?by)[ \t]+\\*'([^'\r\n]+)')", tells_option},
       {"password", R"((?i)\bidentified by[ \t]+\\*"([^"\\\r\n]+))", tells_option},
       {"password", R"((?i)\bset password[^;\r\n]*?password[ \t]*\(\\*["']([^"'\\\r\n]+))", tells_option},
-      {"login", R"((?i)\bbasic[ \t]+([a-z0-9+/_-]{4,}={0,2}))", is_basic_login},
+      {"login", R"((?i)\bbasic[ \t]+([a-z0-9+/_-]{4,}={0,2}))", is_basic_login, R"((?i:\bbasic)[ \t]+[A-Za-z0-9+/_-]+[A-Z0-9+/=])"},
       {"login", R"((?i)auth\\*"[ \t]*:[ \t]*\\*"([a-z0-9+/_-]{4,}={0,2}))", is_basic_login},
       {"password", R"((?i)<(?:[a-z0-9_.:-]*(?:password|passwd|passphrase|secret|apikey|token))(?:\s[^<>]*)?>)"
                    R"(([^<>\s][^<>]*)</)", is_text},
@@ -244,7 +251,7 @@ std::span<const SecretPattern> value_patterns() {
       {"password", R"(\bjdbc:oracle:[a-z]+:[^/\s]+/([^@\s]+)@)"},
       {"password", R"([\w.-](?::([^\s@:/"']+)@(?:tcp|unix)\(|/([^\s@:/"']+)@//[\w.-]+))", nullptr, R"(@(?:tcp|unix)\(|@//)"},
       {"password", R"(\bWIFI:[^\r\n"']*?;P:((?:[^;\\\r\n]|\\.)+))", nullptr, "WIFI:"},
-      {"password", R"((?i)\bPRAGMA[ \t]+(?:hex)?(?:re)?key[ \t]*=[ \t]*["']([^"'\r\n]+)|\bATTACH\b[^;\r\n]*\bKEY[ \t]+["']([^"'\r\n]+))", nullptr, R"((?i)\b(?:PRAGMA[ \t]+\w*key|ATTACH\b[^;\r\n]*\bKEY)\b)"},
+      {"password", R"((?i)\bPRAGMA[ \t]+(?:hex)?(?:re)?key[ \t]*=[ \t]*["']([^"'\r\n]+)|\bATTACH DATABASE\b[^;\r\n]*\bKEY[ \t]+["']([^"'\r\n]+))", nullptr, R"((?i)\b(?:PRAGMA[ \t]+\w*key|ATTACH DATABASE)\b)"},
       // define('DB_PASSWORD', '...'), setProperty("db.password", "...")
       {"password", R"(\([ \t]*\\*["'])" + secret_variable + R"(\\*["'],[ \t]*\\*["']([^"'\\\r\n]+))", tells_option},
       {"password", R"(\([ \t]*\\*["'][A-Za-z0-9_.#=\[-]*)" + secret_member + R"(\]?\\*["'],[ \t]*\\*["']([^"'\\\r\n]+))", follows_name},
@@ -262,7 +269,7 @@ std::span<const SecretPattern> value_patterns() {
        secret_member + R"([ \t]*(?:=>|[=:])[ \t]*(?:new[ \t]+)?[\w.]*(?:crypt|hash|String|Secret)\w*\()"},
       // login(page, "ana@acme.dev", "...")
       {"password", R"((?i:log_?in|sign_?in|auth\w*)\([^()\r\n]*["'][\w.+-]+@[\w.-]+["'],[ \t]*["']([^"'\\\r\n]+))", tells_option,
-       R"((?i:log_?in|sign_?in|auth\w*)\([^()\r\n]*["'][\w.+-]+@)"},
+       R"((?i:log_?in|sign_?in|auth\w*)\([^()\r\n]*@)"},
       // {"db_password": {"type": "string", "value": "..."}}
       {"password", "(?i)" + secret_member + R"(\\*"[ \t]*:[ \t]*\{\s*)" + value_of_object, tells_password},
       // variable "db_password" { default = "..." }

@@ -81,7 +81,7 @@ bool is_in_table(std::string_view above) {
 
 // "cus_NffrFeUfNV2Hib", "0xC9AF...": services name customers and prices so, and tokens are longer or say what they are.
 bool is_named_id(std::string_view word) {
-  static const RE2 id("(?:0x)?(?:[0-9a-f]+|[0-9A-F]+)|[a-z]{2,10}_[0-9A-Za-z]{8,26}"), token("(?:[srp]k|key|api|live|test|pat|tok|token|secret|auth)_.*");
+  static const RE2 id("(?:0x)?(?:[0-9a-f]+|[0-9A-F]+)|[a-z]{2,10}_[0-9A-Za-z]{8,27}"), token("(?:[srp]k|key|api|live|test|pat|tok|token|secret|auth)_.*");
   return RE2::FullMatch(word, id) && !RE2::FullMatch(word, token);
 }
 

@@ -6,6 +6,7 @@
 #include "base/digest.h"
 #include "base/text.h"
 #include "core/sanitize.h"
+#include "core/secrets/patterns.h"
 
 namespace orvane {
 namespace {
@@ -119,9 +120,11 @@ const char* const shapes_of_secrets[] = {
            "$ echo $DB_PASSWORD\n¤\n$ make", "op read op://shop/db/password\n¤", "terraform output -raw db_password\n¤",
            // Said once, and used again.
            "password: ¤\nThen run `deploy ana ¤` again.", "passwords: ['x1y2z3', '¤']", "${DB_PASSWORD:-\"¤\"}",
+           "use ¤ as the password", "the db password should be ¤", "user ana, pass ¤", "user/pass: ana/¤", "Das neue Passwort ist jetzt ¤.",
+           "Der API-Schlüssel ist ¢", "Troque a senha para ¤", "jwt.sign(payload, '¤')", "createHmac('sha256', '¤')", "::add-mask::¤",
            // Codes, and addresses that let anybody in.
            R"({"backup_codes":["8f3k-483920","483920-qx7r"]})", "Recovery codes\n 1. q8zr483920\n 2. 483920ab", "the password is 483920.",
-           "Die PIN lautet 483920.", "Your verification code is 483920", "Can't scan? Enter this setup key: JBSW Y3DP EHPK 3PXP",
+           "Die PIN lautet 483920.", "Your verification code is G-483920", "código de verificação: 483920", "Can't scan? Enter this setup key: JBSW Y3DP EHPK 3PXP",
            "https://acme.dev/invite/¢", "https://acme.slack.com/join/shared_invite/zt-1a2b3c-¶", "WIFI:T:WPA;S:Cafe;P:¤;;",
            "acme.dev\tTRUE\t/\tTRUE\t1799999999\tsid\t¤",
            "USER  PASSWORD  ROLE\nana   ¤  admin", "user,password\nana,\"a,¤\"", "ana:¤@tcp(db:3306)/shop", "PRAGMA key = '¤'",
@@ -174,6 +177,8 @@ const char* const ordinary_texts[] = {
            "{DATA_KEY: OTHER_KEY}", "SECURITY_KEY = 2", "ID_TOKEN: Send a token for the user.", "this.secret = toUint8Array(secret);",
            "password: !secret wifi_password", "password: ***", "API_KEY=sk-...", "password_encryption = scram-sha-256",
            "signer: new AwsSdkSigV4Signer(), // for the session", "apt\tlogin\t1:4.13\napt\tpasswd\t1:4.13\napt\tlibclang1-14\t14.0.6",
+           "auth-token-service-5c7d8f9b6-q8z3r   1/1   Running   3d", "Failed password for root from 203.0.113.7 port 51234 ssh2",
+           "jwt.decode(token, options, 'HS256')", "https://acme.dev/join/team", "echo $PATH\n/usr/bin", "cat VERSION\nv2.4.1-beta3",
            // Ids and checksums, with and without a telling word.
            "customer cus_Nf3rFeU7NV2HibAb12Qx", "\"C9AFA9D845BA75166B5C215767B1D6934E50C3DB36E89B127B8A622B120F6721\",\n"
            "\"60FED4BA255A9D31C961EB74C6356D68C049B8923B61FA6CE669622E60F29FB6\",",
@@ -199,6 +204,12 @@ const char* const ordinary_texts[] = {
            "login takes 300ms in staging2", "a key insight: tests first", "Key: value pairs", "Cookie banner: dismissed",
            "base64 text: VGhlIHF1aWNrIGJyb3duIGZveCBqdW1wcyBvdmVy", "| Name | Token |\n|---|---|\n| ana | yes |",
 };
+
+TEST(SecretShapesTest, EachPatternCompiles) {
+  for (const auto patterns : {secrets::token_patterns(), secrets::setting_patterns(), secrets::value_patterns()})
+    for (const secrets::SecretPattern& pattern : patterns)
+      EXPECT_TRUE(pattern.compiled().ok()) << pattern.expression() << "\n" << pattern.compiled().error();
+}
 
 TEST(SecretShapesTest, OrdinaryTextsStayWhole) {
   for (const char* text : ordinary_texts) EXPECT_EQ(Sanitizer().clean(text), text);

@@ -1207,6 +1207,7 @@ cli-workstream-search-annotation = import note
 cli-workstream-search-message = message
 cli-workstream-search-nothing = No matching managed-workstream events.
 cli-run-arguments-need-agent = native harness arguments require an explicit harness; try `orvane run codex ...`
+cli-run-misplaced-option = orvane: { $option } went to { $agent }. Options of orvane stand before that name: `orvane run { $option } <value> { $agent }`
 cli-run-needs-agent = --executable requires an explicit harness; try `orvane run --executable <path> codex`
 cli-run-no-programs = checkout-local sessions were found, but their harness executables are not available in the host PATH: { $names }
 cli-run-no-agent = no session of an agent was found for this directory; start one explicitly, with `orvane run claude` for example

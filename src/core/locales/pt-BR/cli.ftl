@@ -1211,6 +1211,7 @@ cli-workstream-search-annotation = nota da importação
 cli-workstream-search-message = mensagem
 cli-workstream-search-nothing = Nenhum evento correspondente neste workstream gerenciado.
 cli-run-arguments-need-agent = argumentos do próprio agente exigem o nome dele; tente `orvane run codex ...`
+cli-run-misplaced-option = orvane: { $option } foi para { $agent }. As opções do orvane ficam antes desse nome: `orvane run { $option } <valor> { $agent }`
 cli-run-needs-agent = --executable exige um agente explícito; tente `orvane run --executable <caminho> codex`
 cli-run-no-programs = há sessões deste checkout, mas os executáveis dos seus agentes não estão no PATH do host: { $names }
 cli-run-no-agent = nenhuma sessão de um agente foi encontrada para este diretório; inicie um explicitamente, por exemplo com `orvane run claude`
