@@ -253,6 +253,7 @@ echo '{{"hook_event_name": "agentSpawn", "session_id": "k1", "cwd": "{self.shop}
             subprocess.run(["git", *words], cwd=self.shop, check=True)
         self.claude("First.")
         self.shop = self.shop.rename(self.shop.with_name("store"))
+        self.assertIn("no longer resolves", self.orvane("continue", status=1).stderr)
         self.assertIn("First.", self.claude("Second.", options=["--fresh"]))
         self.assertEqual(len(self.workstreams()), 1)
 

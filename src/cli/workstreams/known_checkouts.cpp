@@ -41,8 +41,10 @@ void KnownCheckouts::add(const fs::path& directory) const {
 }
 
 void KnownCheckouts::forget(const fs::path& directory) const {
+  // It may turn up elsewhere.
+  const fs::path note = note_on(directory);
   std::error_code ignored;
-  fs::remove(note_on(directory), ignored);
+  fs::rename(note, fs::path(note) += ".gone", ignored);
 }
 
 bool KnownCheckouts::has(const fs::path& directory) const {
