@@ -272,6 +272,15 @@ echo '{{"hook_event_name": "agentSpawn", "session_id": "k1", "cwd": "{self.shop}
                   status=-signal.SIGINT)
         self.assertEqual(self.orvane("run", "claude", "-p", "Now.", status=3).stderr, "")
 
+    def test_work_moves_with_its_checkout(self):
+        for words in ["init", "--quiet"], ["remote", "add", "origin", "https://github.com/acme/shop"]:
+            subprocess.run(["git", *words], cwd=self.shop, check=True)
+        self.claude("First.")
+        self.shop = self.shop.rename(self.shop.with_name("store"))
+        self.assertIn("no longer resolves", self.orvane("continue", status=1).stderr)
+        self.assertIn("First.", self.claude("Second.", options=["--fresh"]))
+        self.assertEqual(len(self.workstreams()), 1)
+
     def test_what_answers_in_the_servers_place_is_told(self):
         """None of it may take the work, but a proxy whose server is away doesn't keep anybody from it."""
         answers = {}
