@@ -52,6 +52,7 @@ constexpr Row rows[] = {
     {"smbclient rpcclient net", Form::percent, "-U"},
     {"sqlplus sqlldr expdp impdp", Form::oracle},
     {"htpasswd", Form::position, "", 3, "-b"},
+    {"htpasswd", Form::position, "", 2, "-n"},
     {"rabbitmqctl", Form::position, "add_user change_password", 2},
     {"mc", Form::position, "set", 4, "alias"},
     {"mc", Form::position, "add", 3, "user"},

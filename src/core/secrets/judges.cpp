@@ -38,7 +38,7 @@ constexpr std::string_view value_words =
 constexpr std::string_view prose_words =
     "to is and or for the a an in on if when as with must can may will option flag argument parameter instead was "
     "has from by at it not but are be should which that then value string text int prompt environment variable "
-    "options flags arguments callback request requests";
+    "options flags arguments callback request requests public";
 
 // "%s", "%#x", "%-10v"
 bool is_format(std::string_view value) {
@@ -88,7 +88,10 @@ bool is_reference(std::string_view value) {
     return false;  // "$2b$..."
   for (const std::string_view opening : text::split(openings, ' '))
     if (!opening.empty() && value.starts_with(opening)) return true;
-  if (value.starts_with('{') && value.ends_with('}') && is_member(value.substr(1, value.size() - 2))) return true;
+  if (value.starts_with('{') && value.ends_with('}')) {
+    const std::string_view name = value.substr(1, value.size() - 2);
+    if (is_identifier(name) || is_member(name)) return true;
+  }
   return !any_of(value, [](char c) { return is_letter(c) || is_digit(c) || (c & 0x80) != 0; });
 }
 
@@ -385,7 +388,7 @@ bool is_spoken(std::string_view name, std::string_view value, std::string_view a
 }
 
 bool is_phrase_of_words(std::string_view, std::string_view value, std::string_view) {
-  constexpr std::string_view others = "only using used before after between into when then each any all same also never always again twice";
+  constexpr std::string_view others = "see vault ask plain only using used before after between into when then each any all same also never always again twice";
   const bool has_signs = any_of(value, [](char c) { return !is_letter(c) && !is_digit(c) && !is_blank(c) && (c & 0x80) == 0; });
   return !has_signs && !is_sentence(value) && std::ranges::none_of(text::split(value, ' '), [&](std::string_view word) {
     return is_one_of(word, others) || is_one_of(word, prose_words) || is_one_of(word, value_words) || word.ends_with("ed") ||
@@ -410,7 +413,8 @@ bool tells_setting(std::string_view, std::string_view setting, std::string_view 
   const std::size_t begin = std::min(setting.find_first_not_of("=:> \t\\\"'", separator), setting.size());
   const std::string_view before = setting.substr(0, begin);
   std::string_view value = setting.substr(begin);
-  if (setting.substr(separator).starts_with("::")) return false;
+  for (const char* sign : {"::", ":?", ":+"})  // Type::name, ${NAME:?must be set}
+    if (setting.substr(separator).starts_with(sign)) return false;
   if (value.find("[REDACTED:") != value.npos) return true;  // a part of what was one
   const std::string_view name = setting.substr(0, std::min(setting.find_first_of("\"' \t\\"), separator));
   const bool is_variable = !any_of(name, is_lower);
@@ -476,12 +480,26 @@ bool has_login(std::string_view, std::string_view url, std::string_view) {
   const std::string_view rest = url.substr(url.find("://") + 3);
   if (rest.starts_with("[REDACTED:")) return false;
   const std::string_view password = rest.substr(rest.find(':') + 1);
+  // "postgres://${DB_USER}:${DB_PASS}@db", and how documentation writes it
+  const std::string_view written = password.substr(0, password.find('@'));
+  if ((is_reference(written) && !is_left_out(written)) || is_one_of(written, "password pass passwd pwd pw secret token")) return false;
+  // "postgres:postgres@localhost" stands in every other README.
+  const std::string_view host = password.substr(std::min(written.size() + 1, password.size()));
+  if (written == rest.substr(0, rest.find(':')) && (host.starts_with("localhost") || host.starts_with("127.0.0.1"))) return false;
   const std::size_t end = std::min(password.find_first_not_of("0123456789"), password.size());
   return end == 0 || end == password.size() || password[end] != '/';
 }
 
+bool counts_nothing(std::string_view, std::string_view, std::string_view after) {
+  constexpr std::string_view counted = "lines bytes kb mb ms s seconds minutes characters chars words files times tests errors warnings years users";
+  if (!after.starts_with(' ')) return true;
+  after.remove_prefix(1);
+  return !is_one_of(after.substr(0, std::ranges::find_if_not(after, is_letter) - after.begin()), counted);
+}
+
 bool opens_address(std::string_view, std::string_view value, std::string_view) {
-  return any_of(value, is_digit) && any_of(value, is_letter) && !consists_of_words(value) &&
+  constexpr std::size_t length_of_commit = 40;
+  return any_of(value, is_digit) && any_of(value, is_letter) && !consists_of_words(value) && !(value.size() == length_of_commit && is_id(value)) &&
          (looks_random(value) || value.size() >= 16 || all_of(value, [](char c) { return is_lower(c) || is_digit(c); }));
 }
 

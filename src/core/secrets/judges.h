@@ -77,6 +77,9 @@ bool is_text(std::string_view name, std::string_view value, std::string_view aft
 // For URLs: a port is no password, http://localhost:80/@x.
 bool has_login(std::string_view name, std::string_view url, std::string_view after);
 
+// For short numbers: "my code is 2000 lines long".
+bool counts_nothing(std::string_view name, std::string_view value, std::string_view after);
+
 // For the last part of an address that lets in whoever has it: an invitation, a new password, a hook.
 bool opens_address(std::string_view name, std::string_view value, std::string_view after);
 
