@@ -4,7 +4,7 @@
 #include <re2/re2.h>
 
 #include "base/text.h"
-#include "core/secrets/judges.h"
+#include "core/secrets/values.h"
 #include "core/secrets/names.h"
 
 namespace orvane::secrets {

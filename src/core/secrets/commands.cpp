@@ -7,6 +7,7 @@
 
 #include "base/text.h"
 #include "core/secrets/judges.h"
+#include "core/secrets/values.h"
 
 namespace orvane::secrets {
 namespace {
@@ -84,7 +85,6 @@ struct Word {
   std::size_t begin, end;  // without quotes around it
 };
 
-bool is_blank(char c) { return c == ' ' || c == '\t'; }
 bool ends_command(char c) { return c == '\n' || c == '\r' || c == '|' || c == ';' || c == '`' || c == ')' || c == '}'; }
 
 // The next word from `at` on, which goes behind it. Nothing where the command ends.

@@ -7,12 +7,12 @@
 #include "base/text.h"
 #include "core/secrets/characters.h"
 #include "core/secrets/judges.h"
+#include "core/secrets/values.h"
 #include "core/secrets/names.h"
 
 namespace orvane::secrets {
 namespace {
 
-bool is_blank(char c) { return c == ' ' || c == '\t'; }
 bool is_in_name(char c) { return kind_of(c) != other || (c & 0x80) != 0 || c == '_' || c == '-' || c == '.'; }
 
 // Whatever is longer is no name.
