@@ -76,7 +76,7 @@ std::vector<HiddenText> find_percent_texts(std::string_view text) {
   std::vector<HiddenText> found;
   for (std::size_t at = text.find('%'); at != text.npos; at = text.find('%', at + 1)) {
     const std::string_view sign = text.substr(at, 3);
-    if (sign != "%3D" && sign != "%3d" && sign != "%3A" && sign != "%3a") continue;
+    if (sign != "%3D" && sign != "%3d") continue;
     const std::size_t begin = text.find_last_of(ends, at) + 1;  // npos + 1 is 0
     at = std::min(text.find_first_of(ends, at), text.size());
     // Addresses within addresses have more of them. What goes on for ever was made to.

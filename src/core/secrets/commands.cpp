@@ -7,6 +7,7 @@
 
 #include "base/text.h"
 #include "core/secrets/judges.h"
+#include "core/secrets/values.h"
 
 namespace orvane::secrets {
 namespace {
@@ -52,6 +53,7 @@ constexpr Row rows[] = {
     {"smbclient rpcclient net", Form::percent, "-U"},
     {"sqlplus sqlldr expdp impdp", Form::oracle},
     {"htpasswd", Form::position, "", 3, "-b"},
+    {"htpasswd", Form::position, "", 2, "-n"},
     {"rabbitmqctl", Form::position, "add_user change_password", 2},
     {"mc", Form::position, "set", 4, "alias"},
     {"mc", Form::position, "add", 3, "user"},
@@ -83,7 +85,6 @@ struct Word {
   std::size_t begin, end;  // without quotes around it
 };
 
-bool is_blank(char c) { return c == ' ' || c == '\t'; }
 bool ends_command(char c) { return c == '\n' || c == '\r' || c == '|' || c == ';' || c == '`' || c == ')' || c == '}'; }
 
 // The next word from `at` on, which goes behind it. Nothing where the command ends.

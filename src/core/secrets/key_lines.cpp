@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "core/secrets/judges.h"
+#include "core/secrets/values.h"
 
 namespace orvane::secrets {
 namespace {

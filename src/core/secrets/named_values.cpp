@@ -7,12 +7,12 @@
 #include "base/text.h"
 #include "core/secrets/characters.h"
 #include "core/secrets/judges.h"
+#include "core/secrets/values.h"
 #include "core/secrets/names.h"
 
 namespace orvane::secrets {
 namespace {
 
-bool is_blank(char c) { return c == ' ' || c == '\t'; }
 bool is_in_name(char c) { return kind_of(c) != other || (c & 0x80) != 0 || c == '_' || c == '-' || c == '.'; }
 
 // Whatever is longer is no name.
@@ -112,7 +112,7 @@ constexpr std::size_t longest_value = 64 * 1024;
 // In quotes, within a text that is itself quoted, or up to the next blank; no more than `most` bytes.
 std::string_view value_at(std::string_view text, std::size_t place, std::size_t most) {
   static const RE2 value(
-      R"([ \t]*(?:\[[ \t]*)?(?:\\+"([^"\\\r\n]+)|\\+'([^'\\\r\n]+)|[bfru]?"((?:[^"\\\r\n]|\\.)+))"
+      R"([ \t]*(?:\*\*[ \t]*)?(?:\[[ \t]*)?(?:\\+"([^"\\\r\n]+)|\\+'([^'\\\r\n]+)|[bfru]?"((?:[^"\\\r\n]|\\.)+))"
       R"(|[bfru]?'((?:[^'\\\r\n]|\\.)+)|`([^`\r\n]+)`)"
       R"(|([^\s"'`\\(){}\[\],;<>&|]+(?:[({\[|<>][^\s"'`\\(){}\[\],;<>&|]+)*)))");
   re2::StringPiece groups[7];
@@ -123,6 +123,13 @@ std::string_view value_at(std::string_view text, std::size_t place, std::size_t 
     return text.substr(begin, end_of_password(text, begin, begin + groups[i].size()) - begin);
   }
   return {};
+}
+
+// ${NAME:?must be set}, ${NAME:+--option}
+bool is_condition(std::string_view text, const Assignment& assignment) {
+  const auto begin = static_cast<std::size_t>(assignment.name.data() - text.data());
+  return begin > 0 && text[begin - 1] == '{' && assignment.value < text.size() &&
+         (text[assignment.value] == '?' || text[assignment.value] == '+');
 }
 
 // The next text in quotes, behind the quote and the comma that end the one before.
@@ -198,7 +205,7 @@ void find_named_values(std::string_view text, std::vector<Found>& found) {
     const Telling telling = told_by_name(text, assignment->name);
     if (telling == Telling::nothing || is_in_arn(text, assignment->name)) continue;
 
-    if (ends_quote(text, *assignment)) continue;
+    if (ends_quote(text, *assignment) || is_condition(text, *assignment)) continue;
     std::string_view value = value_at(text, assignment->value, longest_judged);
     if (value.empty()) {
       if (telling == Telling::faintly) continue;
@@ -217,6 +224,8 @@ void find_named_values(std::string_view text, std::vector<Found>& found) {
         add(phrase, telling);
         continue;
       }
+    // "**Password:** `...`", but also "**Password:** hashed"
+    if (before.find("**", assignment->name.size()) != before.npos && !looks_made_up(value)) continue;
     if (!judge(before, value, text.substr(begin + value.size()))) continue;
     if (value.end() == text.substr(0, assignment->value + longest_judged).end())
       value = value_at(text, assignment->value, longest_value);

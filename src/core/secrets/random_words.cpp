@@ -6,7 +6,7 @@
 #include "base/text.h"
 #include "core/secrets/base64_texts.h"
 #include "core/secrets/characters.h"
-#include "core/secrets/judges.h"
+#include "core/secrets/values.h"
 #include "core/secrets/names.h"
 
 namespace orvane::secrets {

@@ -124,6 +124,7 @@ const char* const shapes_of_secrets[] = {
            "Der API-Schlüssel ist ¢", "Troque a senha para ¤", "jwt.sign(payload, '¤')", "createHmac('sha256', '¤')", "::add-mask::¤",
            "smtp:\n  user: ana\n  password: able about ¤\n  port: 587", "https://acme.dev/login?next=%2Fa%3Fpassword%3D¤%26b%3D1",
            "new PDO('mysql:host=db', 'ana', '¤')", "User.create!(password: 'x1y2z3', password_confirmation: '¤')",
+           "- **User:** ana\n- **Password:** `Falke-¤-Turm`", "ALTER USER ana PASSWORD '¤'; -- it's ¤ now", "Enter `ana` and `¤` as username and password",
            // Codes, and addresses that let anybody in.
            R"({"backup_codes":["8f3k-483920","483920-qx7r"]})", "Recovery codes\n 1. q8zr483920\n 2. 483920ab", "the password is 483920.",
            "Die PIN lautet 483920.", "Your verification code is G-483920", "código de verificação: 483920", "Can't scan? Enter this setup key: JBSW Y3DP EHPK 3PXP",
@@ -187,6 +188,9 @@ const char* const ordinary_texts[] = {
            "const credentials = this.#frame.page()._credentials;", "session 'sesn_011CZkZAtmR3yMPDzynEDxu7'",
            R"({"sessionId":"7c1e5a52-3b0d-4f6e-9a41-0c5d2b8e6f10","eventId":"7c1e5a52-3b0d-4f6e-9a41-0c5d2b8e6f10-12"})",
            R"({"producer":"session-task","runId":"0myc3b52b-5da16f26"})", "<task-id>a913cb1240a7f7f97</task-id> of the session",
+           "postgres://${DB_USER}:${DB_PASS}@db:5432/shop", "f\"mysql://{user}:{pw}@{host}\"", "redis://user:password@host:6379",
+           "postgres://postgres:postgres@localhost:5432/x", "${DB_PASSWORD:?must be set}", "- **Password:** hashed", "my code is 2000 lines long",
+           "use bcrypt2 as password hasher", "host: db\npassword: see vault\nport: 5432",
            "$ base64 icon.png\niVBORw0KGgoAAAANSUhEUgAAAAgAAAAICAIAAABLbSncAAAA10lEQVR4nAHMADP/AF8Jq3Yt8Tz\n"
            "kD7qfX2mWz9bT4q8Zr3LmV0tYc5KxJ2nHb7PdWs9Ga4EfU6kD7qfX2mWz9bT4q8Zr3LmV0tYc5K\nxJ2nHb7PdWs9Ga4EfU6==\n",
            // Ids and checksums, with and without a telling word.
