@@ -279,6 +279,8 @@ echo '{{"hook_event_name": "agentSpawn", "session_id": "k1", "cwd": "{self.shop}
         self.shop = self.shop.rename(self.shop.with_name("store"))
         self.assertIn("no longer resolves", self.orvane("continue", status=1).stderr)
         self.assertIn("First.", self.claude("Second.", options=["--fresh"]))
+        self.shop = self.shop.rename(self.shop.with_name("shop"))
+        self.assertIn("Second.", self.claude("Third.", options=["--fresh"]))
         self.assertEqual(len(self.workstreams()), 1)
 
     def test_what_answers_in_the_servers_place_is_told(self):

@@ -34,6 +34,8 @@ fs::path KnownCheckouts::note_on(const fs::path& directory) const {
 }
 
 void KnownCheckouts::add(const fs::path& directory) const {
+  std::error_code ignored;
+  if (const auto former = former_note(directory)) fs::remove(*former, ignored);
   write_cursor_file(note_on(directory), {{"server", server_},
                                          {"directory", directory.native()},
                                          {"identity", identity_of(directory)},
@@ -60,15 +62,22 @@ std::vector<fs::path> KnownCheckouts::notes() const {
   return found;
 }
 
-std::optional<std::string> KnownCheckouts::former_tree(const fs::path& directory) const {
+// On the same directory, which no longer stands where it did then.
+std::optional<fs::path> KnownCheckouts::former_note(const fs::path& directory) const {
   const std::string identity = has(directory) ? "" : identity_of(directory);
   if (identity.empty()) return std::nullopt;
   for (const fs::path& note : notes()) {
     const json::Value known = read_cursor_file(note);
-    if (json::text_of(known, "server") == server_ && json::text_of(known, "identity") == identity)
-      return std::string(json::text_of(known, "tree"));
+    if (json::text_of(known, "server") == server_ && json::text_of(known, "identity") == identity &&
+        identity_of(json::text_of(known, "directory")) != identity)
+      return note;
   }
   return std::nullopt;
+}
+
+std::optional<std::string> KnownCheckouts::former_tree(const fs::path& directory) const {
+  const auto note = former_note(directory);
+  return note ? std::optional<std::string>(json::text_of(read_cursor_file(*note), "tree")) : std::nullopt;
 }
 
 std::vector<fs::path> KnownCheckouts::list() const {

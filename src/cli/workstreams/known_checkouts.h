@@ -27,6 +27,7 @@ class KnownCheckouts {
 
  private:
   std::vector<std::filesystem::path> notes() const;
+  std::optional<std::filesystem::path> former_note(const std::filesystem::path& directory) const;
   std::filesystem::path note_on(const std::filesystem::path& directory) const;
 
   const std::filesystem::path folder_;
