@@ -74,7 +74,8 @@ void find_answers(std::string_view text, std::vector<Found>& found) {
     const std::size_t end = std::min(text.find('\n', place + 1), text.size());
     at = std::max(end, at + 1);
     if (end == text.size()) return;
-    const std::string_view answer = text.substr(end + 1, text.find('\n', end + 1) - end - 1);
+    std::string_view answer = text.substr(end + 1, text.find('\n', end + 1) - end - 1);
+    answer = answer.substr(0, answer.find('"'));  // the text in quotes may end there
     // What stands below in a script is the next command.
     const bool is_made_up = std::ranges::any_of(answer, [](char c) { return c >= '0' && c <= '9'; });
     if (is_made_up && is_alone(text::trim(answer)) && asks(text.substr(begin, end - begin)))

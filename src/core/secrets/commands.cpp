@@ -87,11 +87,18 @@ struct Word {
 
 bool ends_command(char c) { return c == '\n' || c == '\r' || c == '|' || c == ';' || c == '`' || c == ')' || c == '}'; }
 
+// {"command": "net use", "description": ...}
+bool names_member(std::string_view text, std::size_t at) {
+  static const RE2 name(R"(\\*"\w+\\*"[ \t]*:)");
+  constexpr std::size_t longest = 60;
+  return (text[at] == '"' || text[at] == '\\') && name.Match(text, at, std::min(text.size(), at + longest), RE2::ANCHOR_START, nullptr, 0);
+}
+
 // The next word from `at` on, which goes behind it. Nothing where the command ends.
 std::optional<Word> next_word(std::string_view text, std::size_t& at) {
   constexpr std::size_t longest = 1000;
   while (at < text.size() && (is_blank(text[at]) || text[at] == ',' || text[at] == '[' || text[at] == ']')) ++at;
-  if (at >= text.size() || ends_command(text[at]) || text.substr(at).starts_with("&&")) return std::nullopt;
+  if (at >= text.size() || ends_command(text[at]) || text.substr(at).starts_with("&&") || names_member(text, at)) return std::nullopt;
   Word word{at, at};
   const auto skip_quote = [&]() -> char {
     std::size_t quote = at;

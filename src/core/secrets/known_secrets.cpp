@@ -21,7 +21,7 @@ std::string_view value_in(std::string_view found) {
     found = found.substr(address + 3);
     found = found.substr(0, found.rfind('@'));
   }
-  found = found.substr(0, found.find_last_not_of("\"'`\\;,") + 1);
+  found = found.substr(0, found.find_last_not_of("\"'`\\;,.!?") + 1);
   return found.substr(found.find_last_of(" \t\n=:\"'`\\") + 1);  // npos + 1 is 0
 }
 

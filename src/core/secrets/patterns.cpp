@@ -66,7 +66,7 @@ std::span<const SecretPattern> token_patterns() {
       {"vendor_token", forms_of_tokens()},
       {"jwt", R"(eyJ[A-Za-z0-9_-]{16,}\.(?:eyJ[A-Za-z0-9_-]{8,}|[A-Za-z0-9_-]{16,})\.[A-Za-z0-9_-]{16,})"},
       {"base64_json_token", "(?:^|[^A-Za-z0-9+]|%[0-9A-Fa-f]{2})(eyJ[A-Za-z0-9_+/-]{40,}={0,2})"},
-      {"url_credentials", R"([a-zA-Z][a-zA-Z0-9+.-]*://[^:/\s]*:[^@\s]+@[^\s]+)", has_login},
+      {"url_credentials", R"([a-zA-Z][a-zA-Z0-9+.-]*://[^:/\s"]*:[^@\s"]+@[^\s"'`\\]+)", has_login},
   };
   return patterns;
 }
@@ -93,8 +93,8 @@ std::span<const SecretPattern> setting_patterns() {
   const std::string is_set =
       quote + R"([ \t]*(?:=>|[=:])[ \t]*(?:\\*"(?:[^"\\\r\n]|\\.)+(?:"[^\s"\\,;}\]]+)*|'[^'\r\n]+|[^\s"{\[](?:[^\s"]|"[^\s",:}\]])*))";
 
-  const std::string folders = R"((?i)(?:[A-Za-z]:)?(?:[\\/][^\\/\s]+)*[\\/])";
-  const std::string below = R"((?:[\\/][^\s]+)?)";
+  const std::string folders = R"((?i)(?:[A-Za-z]:)?(?:[\\/][^\\/\s"'`]+)*[\\/])";
+  const std::string below = R"((?:[\\/][^\s"'`]+)?)";
 
   static const SecretPattern patterns[] = {
       {"auth_header", credential + equals + scheme + value_of_length(8), tells_setting},
@@ -203,7 +203,7 @@ std::span<const SecretPattern> value_patterns() {
       {"password", R"(\b(?:sudo|su|secret|passwd|chpasswd|smbpasswd|cryptsetup|kinit|vncpasswd)\b[^|<\r\n]*<<<[ \t]*\\*["']?([^\s"'\\]+))",
        tells_option},
       {"password", R"(\b(?:chpasswd|passwd)\b[^|<\r\n]*<<-?[ \t]*["']?\w+["']?[ \t]*\r?\n([^\s]+))", tells_option},
-      {"password", R"((?:> AUTH[ \t]+|::add-mask::)(\S+))", is_spoken},
+      {"password", R"((?:> AUTH[ \t]+|::add-mask::)([^\s"\\]+))", is_spoken},
       // jwt.sign(payload, "..."), createHmac("sha256", "...")
       {"password", R"re((?:\bjwt\.\w+|[hH]mac\w*)\((?:[^()"',\r\n]+|["'][^"'\r\n]*["']),[ \t]*b?["']([^"'\r\n]+))re", follows_name},
       {"password", R"(--from-literal[ =]\\*["']?[\w.-]+=\\*["']?([^\s"'\\]+))", tells_option},
@@ -288,7 +288,7 @@ std::span<const SecretPattern> value_patterns() {
       {"cookie", R"((?i)\b(?:set-)?cookie\\*["']?:[ \t]*(?:\\*["'])?([a-z0-9_.-]+=[^\r\n"'\\]+))"},
       {"cookie", R"(\.cookie[ \t]*=[ \t]*\\*["'`]([A-Za-z0-9_.-]+=[^\r\n"'`\\]+))"},
       // A browser's, as curl and wget keep them.
-      {"cookie", R"((?m)^(?:#HttpOnly_)?[\w.-]+\t(?:TRUE|FALSE)\t[^\t\r\n]*\t(?:TRUE|FALSE)\t[0-9]+\t[^\t\r\n]+\t([^\s]+))", nullptr, R"(\t(?:TRUE|FALSE)\t)"},
+      {"cookie", R"((?m)^(?:#HttpOnly_)?[\w.-]+\t(?:TRUE|FALSE)\t[^\t\r\n]*\t(?:TRUE|FALSE)\t[0-9]+\t[^\t\r\n]+\t([^\s"\\]+))", nullptr, R"(\t(?:TRUE|FALSE)\t)"},
       {"cookie", R"([ \t](?:-b|--cookie)[ \t=]+\\*\$?\\*["']([A-Za-z0-9_.-]+=[^\r\n"'\\]+))"},
       {"auth_header", R"((?i)\bauthorization\\*["']?[ \t]*[:=,][ \t]*\\*["']?[a-z][a-z0-9-]*[ \t]+([^\r\n"'\\<>{}]+))",
        is_authorization},

@@ -6,6 +6,7 @@
 #include "base/text.h"
 #include "core/secrets/base64_texts.h"
 #include "core/secrets/characters.h"
+#include "core/secrets/key_lines.h"
 #include "core/secrets/values.h"
 #include "core/secrets/names.h"
 
@@ -84,6 +85,14 @@ bool is_in_table(std::string_view above) {
 bool is_named_id(std::string_view word) {
   static const RE2 id("(?:0x)?(?:[0-9a-f]+|[0-9A-F]+)|[a-z]{2,10}_[0-9A-Za-z]{8,27}"), token("(?:[srp]k|key|api|live|test|pat|tok|token|secret|auth)_.*");
   return RE2::FullMatch(word, id) && !RE2::FullMatch(word, token);
+}
+
+// How many of the letters there belong to a sign that JSON writes so: "l\u00e4uft", "\nkD7q..."
+std::size_t length_of_escape(std::string_view text, std::size_t place) {
+  constexpr std::size_t length_of_code = 5;
+  if (place == 0 || text[place - 1] != '\\') return 0;
+  if (text[place] == 'u') return text.substr(place + 1, 4).find_first_not_of("0123456789abcdefABCDEF") == text.npos ? length_of_code : 0;
+  return std::string_view("nrt").find(text[place]) != std::string_view::npos ? 1 : 0;
 }
 
 class Word {
@@ -166,13 +175,11 @@ class Word {
     return RE2::PartialMatch(before, id, &name) && !may_tell(name);
   }
 
-  // Whether it is one line of many that are equally long, or the last of them.
+  // Whether it is a line of a certificate, or one of many that are equally long, or the last of them.
   bool is_wrapped() const {
-    constexpr std::size_t shortest = 60;
+    constexpr std::size_t shortest = 24;
     const std::size_t length = end_ - begin_;
-    // In JSON, "\n" stands between them, and its letter looks like a part of the word.
-    if (length > shortest && begin_ > 0 && text_[begin_ - 1] == '\\' && text_[begin_] == 'n' && text_.substr(end_).starts_with("\\n"))
-      return true;
+    if (length >= shortest && is_in_public_block(text_, begin_)) return true;
     const auto is_break = [&](std::size_t place) { return place >= text_.size() || text_[place] == '\n'; };
     if (!(begin_ == 0 || is_break(begin_ - 1)) || !is_break(end_)) return false;
     if (end_ < text_.size() && text_.size() > end_ + length + 1 && is_break(end_ + length + 1)) return true;
@@ -203,11 +210,13 @@ void find_random_words(std::string_view text, std::vector<Found>& found) {
     std::size_t begin = end;
     while (begin > from && kind_of(text[begin - 1]) != other) --begin;
     while (end < text.size() && kind_of(text[end]) != other) ++end;
+    const std::size_t escape = length_of_escape(text, begin);
+    begin = std::min(begin + escape, end);
     if (end - begin < shortest || !looks_random(text.substr(begin, end - begin))) {
       from = end + 1;
       continue;
     }
-    const Word word(text, {begin, end}, taken);
+    const Word word(text, {begin, end}, escape > 0 ? begin : taken);
     const Range secret = word.secret();
     const bool is_token = word.is_token();
     const bool is_secret = word.may_be_secret() && (is_token || word.is_told());

@@ -119,7 +119,7 @@ const char* const shapes_of_secrets[] = {
            // Only the command tells what it has printed.
            "$ echo $DB_PASSWORD\n¤\n$ make", "op read op://shop/db/password\n¤", "terraform output -raw db_password\n¤",
            // Said once, and used again.
-           "password: ¤\nThen run `deploy ana ¤` again.", "passwords: ['x1y2z3', '¤']", "${DB_PASSWORD:-\"¤\"}",
+           "password: ¤\nThen run `deploy ana ¤` again.", "The password is ¤.\n\nUse ¤ again.", "passwords: ['x1y2z3', '¤']", "${DB_PASSWORD:-\"¤\"}",
            "use ¤ as the password", "the db password should be ¤", "user ana, pass ¤", "user/pass: ana/¤", "Das neue Passwort ist jetzt ¤.",
            "Der API-Schlüssel ist ¢", "Troque a senha para ¤", "jwt.sign(payload, '¤')", "createHmac('sha256', '¤')", "::add-mask::¤",
            "smtp:\n  user: ana\n  password: able about ¤\n  port: 587", "https://acme.dev/login?next=%2Fa%3Fpassword%3D¤%26b%3D1",
