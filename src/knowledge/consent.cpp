@@ -1,6 +1,7 @@
 #include "knowledge/consent.h"
 
 #include <algorithm>
+#include <fmt/format.h>
 #include <set>
 
 #include "base/text.h"
@@ -22,12 +23,12 @@ bool takes_away(std::string_view present, std::string_view planned) {
   });
 }
 
-bool contradicts_other_rule(db::Connection& db, const Scope& scope, const LearnedPage& page) {
-  return std::ranges::any_of(pages::headings(db, scope, Reader::everything(), "_rules/"),
-                             [&](const pages::Heading& other) {
-                               return other.path != page.path &&
-                                      contradict(other.title, page.title);
-                             });
+// The path of another rule that says the opposite.
+std::optional<std::string> opposite_of(db::Connection& db, const Scope& scope,
+                                       const LearnedPage& page) {
+  for (const pages::Heading& rule : pages::headings(db, scope, Reader::everything(), "_rules/"))
+    if (rule.path != page.path && contradict(rule.title, page.title)) return rule.path;
+  return std::nullopt;
 }
 
 }  // namespace
@@ -43,10 +44,10 @@ std::optional<std::string_view> refusal(db::Connection& db, const Scope& scope,
   return std::nullopt;
 }
 
-std::optional<std::string_view> reason_to_wait(db::Connection& db, const Scope& scope,
-                                               const std::vector<sessions::Session>& told,
-                                               const LearnedPage& page) {
-  if (const auto why = refusal(db, scope, told, page.path, page.title)) return why;
+std::optional<std::string> reason_to_wait(db::Connection& db, const Scope& scope,
+                                          const std::vector<sessions::Session>& told,
+                                          const LearnedPage& page) {
+  if (const auto why = refusal(db, scope, told, page.path, page.title)) return std::string(*why);
   const auto present = pages::latest(db, scope, page.path);
   // An exception at its end turns a page round, and no line is missing.
   if (present && !is_by_model_alone(db, *present))
@@ -57,7 +58,8 @@ std::optional<std::string_view> reason_to_wait(db::Connection& db, const Scope& 
   if (!is_from_people(db, told, words)) return "the rule is not in a person's own words";
   if (present && takes_away(present->body, page.body))
     return "it takes away what the rule says now";
-  if (contradicts_other_rule(db, scope, page)) return "another rule says the opposite";
+  if (const auto rule = opposite_of(db, scope, page))
+    return fmt::format("{} says the opposite: delete it if this holds now", *rule);
   return std::nullopt;
 }
 
