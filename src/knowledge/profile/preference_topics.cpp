@@ -64,7 +64,7 @@ const Topic alternatives[] = {
     {"<js tests>", {"jest", "vitest", "mocha"}},
     {"<containers>", {"docker", "podman"}},
     {"<editor>", {"vim", "neovim", "emacs", "nano", "vscode"}},
-    {"<indentation>", {"tabs", "spaces"}},
+    {"<indentation>", {"tabs", "spaces", "indentation", "indent"}},
     {"<quotes>", {"single", "double"}},
     {"<theme>", {"light", "dark"}},
     {"<language>",
