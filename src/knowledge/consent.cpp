@@ -5,6 +5,7 @@
 #include <set>
 
 #include "base/text.h"
+#include "core/alternatives.h"
 #include "core/topic_words.h"
 #include "knowledge/whose_page.h"
 #include "store/learning/proposals.h"
@@ -23,11 +24,16 @@ bool takes_away(std::string_view present, std::string_view planned) {
   });
 }
 
-// The path of another rule that says the opposite.
-std::optional<std::string> opposite_of(db::Connection& db, const Scope& scope,
-                                       const LearnedPage& page) {
+// The path of another rule that nobody can follow beside this one.
+std::optional<std::string> rival_of(db::Connection& db, const Scope& scope,
+                                    const LearnedPage& page) {
+  const auto is_against = [&](const std::string& rule) {
+    return contradict(rule, page.title) || are_alternatives(rule, page.title) ||
+           std::ranges::any_of(page.words.quotes,
+                               [&](std::string_view quote) { return denies(quote, rule); });
+  };
   for (const pages::Heading& rule : pages::headings(db, scope, Reader::everything(), "_rules/"))
-    if (rule.path != page.path && contradict(rule.title, page.title)) return rule.path;
+    if (rule.path != page.path && is_against(rule.title)) return rule.path;
   return std::nullopt;
 }
 
@@ -58,8 +64,8 @@ std::optional<std::string> reason_to_wait(db::Connection& db, const Scope& scope
   if (!is_from_people(db, told, words)) return "the rule is not in a person's own words";
   if (present && takes_away(present->body, page.body))
     return "it takes away what the rule says now";
-  if (const auto rule = opposite_of(db, scope, page))
-    return fmt::format("{} says the opposite: delete it if this holds now", *rule);
+  if (const auto rule = rival_of(db, scope, page))
+    return fmt::format("{} says otherwise: delete it if this holds now", *rule);
   return std::nullopt;
 }
 
