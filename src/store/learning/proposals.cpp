@@ -164,7 +164,9 @@ void give_up_outdated(db::Connection& db, const NewRun& run, const NewProposal& 
   auto proposal = waiting ? find(db, run.scope, *waiting) : std::nullopt;
   auto why = proposal ? obstacle(db, *proposal) : std::nullopt;
   if (proposal && !why && is_old_news(db, *proposal, ended_at)) why = "a later session tells more";
-  if (proposal && !why && next.is_agreed) why = "it needs nobody's approval any more";
+  if (proposal && !why && next.is_agreed &&
+      std::ranges::count(agreed(db, run.scope), *waiting) == 0)
+    why = "it needs nobody's approval any more";
   if (why && turn_down(db, *proposal, ProposalStatus::conflict, why, {run.actor}, now))
     outdated.push_back(*std::move(proposal));
 }
