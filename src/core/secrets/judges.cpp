@@ -18,7 +18,7 @@ using std::ranges::any_of;
 constexpr std::string_view prose_words =
     "to is and or for the a an in on if when as with must can may will option flag argument parameter instead was "
     "has from by at it not but are be should which that then value string text int prompt environment variable "
-    "options flags arguments callback request requests public";
+    "options flags arguments callback request requests public applies works needs overrides takes before after";
 
 struct Form {
   bool is_quoted;
@@ -76,7 +76,7 @@ bool tells_password(std::string_view name, std::string_view value, std::string_v
   const std::size_t bracket = std::min(value.find_first_of("({[<|>"), value.size());
   if (is_code(value.substr(0, bracket), bracket < value.size() ? value[bracket] : next)) return false;
   const bool is_argument = next == ')' || next == ',';
-  const bool is_word = all_of(value, [](char c) { return is_letter(c) || c == '_' || c == '-'; });
+  const bool is_word = all_of(value, [](char c) { return is_letter(c) || (c & 0x80) != 0 || c == '_' || c == '-'; });
   if (is_word) {
     if (names_secret(value)) return false;
     if (form.is_tight) return !is_argument;
@@ -203,8 +203,10 @@ bool tells_setting(std::string_view, std::string_view setting, std::string_view 
 }
 
 bool is_authorization(std::string_view, std::string_view value, std::string_view) {
-  const std::string_view token = value.substr(value.rfind(' ') + 1);  // npos + 1 is 0
-  return can_be_secret(token) && !is_call(token) && !names_secret(token) && token.size() >= 8 &&
+  std::string_view token = value.substr(value.rfind(' ') + 1);  // npos + 1 is 0
+  while (token.ends_with('.')) token.remove_suffix(1);
+  const bool is_ascii = all_of(token, [](char c) { return (c & 0x80) == 0; });
+  return is_ascii && can_be_secret(token) && !is_call(token) && !names_secret(token) && token.size() >= 8 &&
          (any_of(token, is_digit) || token.size() >= 16);
 }
 
