@@ -131,7 +131,8 @@ std::span<const SecretPattern> value_patterns() {
       R"([ \t]*(?:(?:[ \t]|['’])(?:is|was|(?:should|must|will) be|é|è|s|ist|war|lautet|es|est)(?:[ \t]+(?:now|jetzt|agora|ahora))?[ \t]*:?[ \t]|,[ \t]it(?:['’]s|[ \t]is)[ \t]|是|は|->|=>|→|[ \t][-–—][ \t]))";
   const std::string logins = "credentials|creds|user ?/ ?pass(?:word)?|zugangsdaten|anmeldedaten|credenciais|credenciales|identifiants";
   const std::string option = R"((?:^|[^a-zA-Z0-9-])--?(?:[a-z0-9]+-|store|key)*)";
-  const std::string next_word = R"((?:[ \t]+|\\*["'],\s*))";
+  // Help texts have more blanks there: "--password      force password prompt"
+  const std::string next_word = R"((?:[ \t]|\\*["'],\s*))";
   const std::string call_with_password =
       R"((?:[ \t]-pass(?:in|out)?[ \t]+pass:|\b[sS]etPassword\(\\*["'])"
       // new BasicAuth("ana", "...")
@@ -173,7 +174,7 @@ std::span<const SecretPattern> value_patterns() {
       with_value("password", R"((?i)\buser(?:name)?[ \t:]+[\w.@-]+,?[ \t]+pass[ \t:]+)", is_spoken),
       with_value("password", spoken + "[ \\t]+`?", follows_name),
       // "The login is ana / ...", "credentials: ana:..."
-      with_value("password", R"((?i)\b(?:login|)" + logins + R"()(?:[ \t]+(?:is|are|sind|são))?[ \t:]+[\w.@-]+(?:[ \t]+/[ \t]+|[ \t]*:[ \t]*))",
+      with_value("password", R"((?i)\b(?:login|)" + logins + R"()(?:[ \t]+(?:is|are|sind|são))?[ \t:]+[a-z][\w.@-]*(?:[ \t]+/[ \t]+|[ \t]*:[ \t]*))",
        is_spoken),
       with_value("password", R"((?i)\b(?:)" + logins + R"()[^\r\n:.]{0,30}:[ \t]+[\w.@-]+[ \t/]+)", is_spoken,
        "(?i)(?:" + logins + R"()[\w \t]*:[ \t])"),
