@@ -336,6 +336,14 @@ echo '{{"hook_event_name": "agentSpawn", "session_id": "k1", "cwd": "{self.shop}
         self.claude("The checkout's own project begins now.")
         self.assertEqual(len(self.workstreams()), 1)
 
+    def test_a_checkout_that_moves_keeps_its_work(self):
+        (self.shop / ".git").mkdir()
+        (self.shop / ".git/config").write_text('[remote "origin"]\nurl = https://github.com/acme/shop\n')
+        self.claude("Where is the cache?")
+        self.shop = self.shop.rename(self.shop.parent / "moved")
+        self.assertIn("Where is the cache?", self.claude("And now?", options=["--fresh"]))
+        self.assertEqual(len(self.workstreams()), 1)
+
     def test_another_repository_in_its_place_is_another_checkout(self):
         self.server.request("POST", "/admin/write-page", {"workspace": "default", "project": "payroll", "path": "a.md", "body": "A"})
         projects = self.server.request("GET", "/admin/projects")[2]["projects"]

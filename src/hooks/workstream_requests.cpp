@@ -25,6 +25,7 @@ const record::Table& StartRun::table() {
       record::defaulted<&R::force_unlock>("force_unlock"),
       record::defaulted<&R::fresh>("fresh"),
       record::required<&R::lease_owner>("lease_owner"),
+      record::optional<&R::moved_from>("moved_from").left_out(),
   }));
   return table;
 }

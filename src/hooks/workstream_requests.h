@@ -30,6 +30,7 @@ struct StartRun : CheckoutRequest {
   bool force_unlock = false;
   bool fresh = false;
   std::string lease_owner;
+  std::optional<std::string> moved_from;  // the worktree_fingerprint that the checkout had under its former name
 
   static const record::Table& table();
 };

@@ -143,8 +143,10 @@ class Routes {
     return services_.store.write("start_managed_run", [&](db::Connection& db) {
       const Scope project = find_or_make_project(db, place, who.reader.viewer, services_.ground());
       who.check(db, project, Access::write);
+      const workstreams::Checkout checkout = who.checkout(request, project);
+      if (request.moved_from) workstreams::move(db, *request.moved_from, checkout, request.cwd);
       auto started = managed_runs::start(db,
-                                         {.checkout = who.checkout(request, project),
+                                         {.checkout = checkout,
                                           .directory = request.cwd,
                                           .agent = request.agent,
                                           .available = request.available_agents,

@@ -1,9 +1,12 @@
 #include "cli/workstreams/known_checkouts.h"
 
 #include <algorithm>
+#include <fmt/format.h>
 #include <functional>
 #include <system_error>
 
+#include "base/file_birth.h"
+#include "base/files.h"
 #include "cli/checkout/checkout.h"
 #include "cli/hook/cursor_file.h"
 #include "core/data_directory.h"
@@ -11,6 +14,22 @@
 namespace orvane::cli {
 
 namespace fs = std::filesystem;
+
+namespace {
+
+fs::path root_of(const fs::path& directory) {
+  const auto repository = find_repository(directory);
+  return repository ? repository->root : directory;
+}
+
+// By which a directory is known wherever it is moved to. Its number alone is given to others when it is gone.
+std::string name_for_life(const fs::path& directory) {
+  const auto file = files::file_at(directory);
+  const auto birth = files::birth(directory);
+  return file && birth ? fmt::format("{}:{}:{}", file->device, file->inode, *birth) : "";
+}
+
+}  // namespace
 
 KnownCheckouts::KnownCheckouts(const fs::path& data_dir, const ServerTarget& server)
     : notes_(data_dir / data_directory::known_checkouts), server_(display_server_url(server)) {}
@@ -20,7 +39,25 @@ fs::path KnownCheckouts::note_on(const fs::path& directory) const {
 }
 
 void KnownCheckouts::add(const fs::path& directory) const {
-  write_cursor_file(note_on(directory), {{"server", server_}, {"directory", directory.native()}});
+  const fs::path root = root_of(directory);
+  write_cursor_file(note_on(directory), {{"server", server_},
+                                         {"directory", directory.native()},
+                                         {"root", root.native()},
+                                         {"file", name_for_life(root)},
+                                         {"tree", fingerprints_of(directory).tree}});
+}
+
+std::optional<std::string> KnownCheckouts::former_tree(const fs::path& directory) const {
+  if (has(directory)) return std::nullopt;
+  const std::string file = name_for_life(root_of(directory));
+  std::error_code unknown;
+  for (fs::directory_iterator note(notes_, unknown), end; !unknown && !file.empty() && note != end; note.increment(unknown)) {
+    const json::Value known = read_cursor_file(note->path());
+    if (json::text_of(known, "server") != server_ || json::text_of(known, "file") != file) continue;
+    std::error_code gone;
+    if (!fs::exists(with_names_on_disk(json::text_of(known, "root")), gone)) return std::string(json::text_of(known, "tree"));
+  }
+  return std::nullopt;
 }
 
 void KnownCheckouts::forget(const fs::path& directory) const {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <filesystem>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -19,6 +20,8 @@ class KnownCheckouts {
   void add(const std::filesystem::path& directory) const;
   void forget(const std::filesystem::path& directory) const;
   bool has(const std::filesystem::path& directory) const;
+  // The tree by which the server knows this checkout, where that has moved since: agents never were where it is now.
+  std::optional<std::string> former_tree(const std::filesystem::path& directory) const;
   // That are still there, the latest first.
   std::vector<std::filesystem::path> list() const;
 

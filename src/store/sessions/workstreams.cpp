@@ -208,6 +208,14 @@ const record::Table& Renamed::table() {
   return table;
 }
 
+void move(db::Connection& db, std::string_view former, const Checkout& checkout, std::string_view directory) {
+  if (find(db, checkout, {})) return;
+  db.run("UPDATE workstreams SET repo_fingerprint = ?5, worktree_fingerprint = ?6, cwd = ?7"
+         " WHERE workspace_id = ?1 AND project_id = ?2 AND worktree_fingerprint = ?3 AND owner_user IS ?4",
+         checkout.project.workspace, checkout.project.project, former, checkout.owner, checkout.repository, checkout.tree,
+         directory);
+}
+
 Renamed rename(db::Connection& db, const Checkout& checkout, const std::variant<Uuid, std::string>& workstream,
                std::string_view to) {
   if (!is_name(to))
