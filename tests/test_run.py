@@ -272,6 +272,17 @@ echo '{{"hook_event_name": "agentSpawn", "session_id": "k1", "cwd": "{self.shop}
                   status=-signal.SIGINT)
         self.assertEqual(self.orvane("run", "claude", "-p", "Now.", status=3).stderr, "")
 
+    def test_work_moves_with_its_checkout(self):
+        for words in ["init", "--quiet"], ["remote", "add", "origin", "https://github.com/acme/shop"]:
+            subprocess.run(["git", *words], cwd=self.shop, check=True)
+        self.claude("First.")
+        self.shop = self.shop.rename(self.shop.with_name("store"))
+        self.assertIn("no longer resolves", self.orvane("continue", status=1).stderr)
+        self.assertIn("First.", self.claude("Second.", options=["--fresh"]))
+        self.shop = self.shop.rename(self.shop.with_name("shop"))
+        self.assertIn("Second.", self.claude("Third.", options=["--fresh"]))
+        self.assertEqual(len(self.workstreams()), 1)
+
     def test_what_answers_in_the_servers_place_is_told(self):
         """None of it may take the work, but a proxy whose server is away doesn't keep anybody from it."""
         answers = {}
@@ -334,14 +345,6 @@ echo '{{"hook_event_name": "agentSpawn", "session_id": "k1", "cwd": "{self.shop}
         self.assertIn("And now?", self.claude("Still there?", options=["--fresh"]))
         self.orvane("purge-project", "--project", "else-api", "--confirm")
         self.claude("The checkout's own project begins now.")
-        self.assertEqual(len(self.workstreams()), 1)
-
-    def test_a_checkout_that_moves_keeps_its_work(self):
-        (self.shop / ".git").mkdir()
-        (self.shop / ".git/config").write_text('[remote "origin"]\nurl = https://github.com/acme/shop\n')
-        self.claude("Where is the cache?")
-        self.shop = self.shop.rename(self.shop.parent / "moved")
-        self.assertIn("Where is the cache?", self.claude("And now?", options=["--fresh"]))
         self.assertEqual(len(self.workstreams()), 1)
 
     def test_another_repository_in_its_place_is_another_checkout(self):
@@ -462,6 +465,7 @@ echo '{{"hook_event_name": "agentSpawn", "session_id": "k1", "cwd": "{self.shop}
         shown = self.talk(self.shop, ["run", "--project", "other", "claude"], (b"exited successfully", b"\n"))
         self.assertIn("'other' is a new project", shown)
         self.assertNotIn("Previous sessions", shown)
+        self.assertEqual(self.orvane("show", "--json").stderr, "")  # that was for once, and needs no word
 
     def test_work_is_found_from_anywhere(self):
         self.assertIn("no managed checkout is linked", self.orvane("continue", status=1).stderr)

@@ -29,8 +29,8 @@ struct StartRun : CheckoutRequest {
   std::optional<std::string> new_workstream;
   bool force_unlock = false;
   bool fresh = false;
+  std::optional<std::string> former_worktree_fingerprint{};  // of a checkout that was moved since
   std::string lease_owner;
-  std::optional<std::string> moved_from;  // the worktree_fingerprint that the checkout had under its former name
 
   static const record::Table& table();
 };

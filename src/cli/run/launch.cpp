@@ -108,8 +108,7 @@ class Run {
   const agents::Agent& settings() const { return settings_of(*harness_, program(), invocation_); }
 
   void open() {
-    hooks::StartRun request = run_request(launch_, harness_->agent, available_, env_);
-    request.moved_from = KnownCheckouts(invocation_.config.data_dir, server_).former_tree(launch_.directory);
+    const hooks::StartRun request = run_request(launch_, harness_->agent, available_, env_);
     entry_ = {.server = server_.url(),
               .workstream = launch_.new_workstream ? launch_.new_workstream : launch_.workstream,
               .agent = request.agent,

@@ -8,6 +8,7 @@
 #include "base/pause.h"
 #include "base/text.h"
 #include "cli/hook/patience.h"
+#include "cli/workstreams/known_checkouts.h"
 #include "cli/workstreams/project_choice.h"
 #include "cli/workstreams/questions.h"
 #include "cli/workstreams/workstream.h"
@@ -119,6 +120,8 @@ hooks::StartRun run_request(const Launch& launch, AgentKind agent, const std::ve
 }
 
 std::optional<managed_runs::Started> HeldRun::open(hooks::StartRun request, Launch& launch) {
+  request.former_worktree_fingerprint =
+      KnownCheckouts(invocation_.config.data_dir, server_).former_tree(launch.directory);
   const TypedProject named{launch.workspace, launch.project, launch.project_id};
   ProjectChoice project(request, named, server_, invocation_);
   try {

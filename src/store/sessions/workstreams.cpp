@@ -208,14 +208,6 @@ const record::Table& Renamed::table() {
   return table;
 }
 
-void move(db::Connection& db, std::string_view former, const Checkout& checkout, std::string_view directory) {
-  if (find(db, checkout, {})) return;
-  db.run("UPDATE workstreams SET repo_fingerprint = ?5, worktree_fingerprint = ?6, cwd = ?7"
-         " WHERE workspace_id = ?1 AND project_id = ?2 AND worktree_fingerprint = ?3 AND owner_user IS ?4",
-         checkout.project.workspace, checkout.project.project, former, checkout.owner, checkout.repository, checkout.tree,
-         directory);
-}
-
 Renamed rename(db::Connection& db, const Checkout& checkout, const std::variant<Uuid, std::string>& workstream,
                std::string_view to) {
   if (!is_name(to))
@@ -241,6 +233,15 @@ Renamed rename(db::Connection& db, const Checkout& checkout, const std::variant<
     throw StoreError(StoreError::Kind::workstream_name_taken, name);
   }
   return *renamed;
+}
+
+void move_here(db::Connection& db, const Checkout& checkout, std::string_view former_tree) {
+  if (find(db, checkout, std::nullopt)) return;
+  static const std::string sql =
+      fmt::format("UPDATE workstreams AS w SET worktree_fingerprint = ?6, repo_fingerprint = ?7 WHERE {}", of_checkout);
+  const OwnerVisibility who = checkout.visibility();
+  db.run(sql, checkout.project.workspace, checkout.project.project, former_tree, who.sees_all, who.owner, checkout.tree,
+         checkout.repository);
 }
 
 std::optional<Scope> project_of(db::Connection& db, const Uuid& workstream, const OwnerVisibility& who) {

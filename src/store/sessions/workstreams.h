@@ -87,9 +87,8 @@ struct Renamed {
 Renamed rename(db::Connection& db, const Checkout& checkout, const std::variant<Uuid, std::string>& workstream,
                std::string_view to);
 
-// A checkout that had another name as long as its tree was known by `former` keeps its workstreams, unless somebody has
-// begun others there.
-void move(db::Connection& db, std::string_view former, const Checkout& checkout, std::string_view directory);
+// Those of a checkout that was moved follow it, unless somebody has begun others there.
+void move_here(db::Connection& db, const Checkout& checkout, std::string_view former_tree);
 
 // Nothing for those who may not see it.
 std::optional<Scope> project_of(db::Connection& db, const Uuid& workstream, const OwnerVisibility& who);
