@@ -138,7 +138,7 @@ std::span<const Harness> harnesses() {
        .single = "--no-interactive",
        .trusting_option = "--trust-all-tools", .trusting_options = "--trust-all-tools -a --trust-tools"},
       {.name = "grok", .program = "grok", .agent = grok, .install = "npm install -g @xai-official/grok",
-       .resume = "--resume {}",
+       .resume = "--resume {}", .stays_in_folder = true,
        .choosing_options = "--resume -r --continue -c --session-id -s --fork-session --worktree -w --cwd",
        .closed_words = "agent clone completions cursor-worker dashboard disk-usage doctor du export help inspect leader login"
                        " logout mcp memory models plugin sessions setup trace update usage version v worktree wrap",

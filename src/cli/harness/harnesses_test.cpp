@@ -88,7 +88,7 @@ TEST(HarnessTest, TrustsAnAgentOnce) {
 TEST(HarnessTest, LeavesASessionInItsFolderWhereTheAgentDoes) {
   const transcripts::LocalSession session{.agent = AgentKind::kimi_code, .directory = "/shop"};
   EXPECT_TRUE(can_resume(*find_harness("kimi"), session, "/shop"));
-  EXPECT_FALSE(can_resume(*find_harness("kimi"), session, "/shop/web"));
+  for (const char* harness : {"kimi", "grok"}) EXPECT_FALSE(can_resume(*find_harness(harness), session, "/shop/web"));
   EXPECT_TRUE(can_resume(*find_harness("claude"), session, "/shop/web"));
 }
 
