@@ -45,6 +45,7 @@ class CommandLineTest(harness.TestCase):
         misspelt = self.run_program("server", "lst").stderr
         self.assertIn("\nDid you mean `list`?\n\nRun 'orvane server --help' for more information.\n", misspelt)
         self.assertIn("Did you mean `auth login`?", self.run_program("login").stderr)
+        self.assertIn("Did you mean `run claude`?", self.run_program("claude").stderr)
         variable = self.run_program("serve", ORVANE_ENABLE_SESSION_MANAGEMENT="1").stderr
         self.assertIn("ORVANE_ENABLE_SESSION_MANAGEMENT; 1; provided string was not `true` or `false`", variable)
 

@@ -113,6 +113,28 @@ class ConsolidationTest(harness.TestCase):
         self.assertEqual(server.request("POST", "/admin/llm-test")[0], 200)
         self.wait_for(server, lambda queue: queue["completed"] == 1)
 
+    def test_the_queue_goes_on_when_the_model_has_answered_others(self):
+        service = self.start_service((401, {}, b'{"error": {"message": "this key has expired"}}'))
+        server = self.start_server_with(service)
+        session = self.run_session(server)
+        self.wait_for(server, lambda queue: "paused_until" in queue)
+        service.answers = [{"summary": "Looked.", "proposals": [], "rejected_candidates": []}, PAGE]
+        self.run_program("auto-improve", "--session-id", session, "--min-observations", 1,
+                         "--min-session-duration-secs", 0, ORVANE_SERVER_URL=server.url)
+        self.run_session(server)
+        self.wait_for(server, lambda queue: queue["completed"] == 2)
+
+    def test_a_greeting_costs_nothing(self):
+        service = self.start_service(PAGE)
+        server = self.start_server_with(service)
+        session = self.run_session(server, "hi")
+        self.wait_for(server, lambda queue: queue["completed"] == 1)
+        self.assertEqual(service.seen, [])
+        self.assertIn("# hi", self.page_file(session).read_text())
+        self.run_session(server)
+        self.wait_for(server, lambda queue: queue["completed"] == 2)
+        self.assertEqual(len(service.seen), 1)
+
     def test_an_agent_that_answers_for_a_model_is_no_session(self):
         """It has hooks like any other, and its page would be the next question."""
         port = harness.free_port()

@@ -106,6 +106,9 @@ class JailTest(harness.TestCase):
                 (["--jail", "--jail-map", self.server.data_dir], "it would expose ~/data"), (["--jail", "--jail-map", "."], "already mounted"),
                 (["--jail", "--jail-map", "~/none"], "does not exist")):
             self.assertIn(reason, self.orvane("run", *words, "claude", status=1).stderr)
+        at_home = subprocess.run([harness.PROGRAM, "run", "--jail", "claude"], cwd=self.home, env=self.environment(), check=False,
+                                 capture_output=True, text=True)
+        self.assertIn("the agent sees ~, and with it ~/.ssh", at_home.stderr)
         (self.home / "bin/bwrap").unlink()
         if not shutil.which("bwrap"):
             self.assertIn("refusing to run unjailed", self.orvane("run", "claude", "--jail", status=1).stderr)

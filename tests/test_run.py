@@ -8,6 +8,7 @@ import pathlib
 import pty
 import shutil
 import signal
+import socket
 import sqlite3
 import subprocess
 import sys
@@ -27,9 +28,10 @@ if "--version" in arguments:
     sys.exit(print("1.2.3") or 0)
 session = arguments[arguments.index("--resume") + 1] if "--resume" in arguments else str(uuid.uuid4())
 prompts = arguments[arguments.index("-p") + 1:] if "-p" in arguments else []
+directory = os.getcwdb().decode(errors="replace")
 
 def hook(event, **payload):
-    payload = json.dumps({{"session_id": session, "cwd": os.getcwd(), **payload}})
+    payload = json.dumps({{"session_id": session, "cwd": directory, **payload}})
     return subprocess.run([{program!r}, "hook", "--event", event, "--agent", "claude-code"], input=payload, capture_output=True,
                           text=True, check=True).stdout
 
@@ -37,7 +39,7 @@ def record(kind, text):
     path = os.path.expanduser(f"~/.claude/projects/-shop/{{session}}.jsonl")
     os.makedirs(os.path.dirname(path), exist_ok=True)
     with open(path, "a") as file:
-        file.write(json.dumps({{"type": kind, "uuid": str(uuid.uuid4()), "timestamp": {time}, "cwd": os.getcwd(),
+        file.write(json.dumps({{"type": kind, "uuid": str(uuid.uuid4()), "timestamp": {time}, "cwd": directory,
                                 "sessionId": session, "message": {{"role": kind, "content": text}}}}) + "\\n")
 
 print("told:", hook("session-start", source="resume" if "--resume" in arguments else "startup"))
@@ -228,6 +230,18 @@ echo '{{"hook_event_name": "agentSpawn", "session_id": "k1", "cwd": "{self.shop}
         self.talk(self.shop, ["run", "claude"], (b"waiting briefly", b""), (b"held by elsewhere:7 until", b""),
                   (b"Select [q]:", b"q\n"))
 
+    def test_a_launcher_that_gave_up_holds_no_workstream(self):
+        def start_after_another(tree):
+            start = json.dumps({"place": "cwd=/srv/shop", "repo_fingerprint": "r", "worktree_fingerprint": tree, "cwd": "/srv/shop",
+                                "agent": "codex", "lease_owner": "laptop:1"})
+            self.server.process.send_signal(signal.SIGSTOP)
+            with socket.create_connection(("127.0.0.1", self.server.port)) as launcher:
+                launcher.sendall(f"POST /workstream/runs HTTP/1.1\r\nHost: 127.0.0.1\r\nContent-Type: application/json\r\n"
+                                 f"Content-Length: {len(start)}\r\n\r\n{start}".encode())
+            self.server.process.send_signal(signal.SIGCONT)
+            return self.start_run(worktree_fingerprint=tree)[0]
+        self.assertIn(200, map(start_after_another, "abc"))  # the server may be done before it hears of the end
+
     def test_an_interrupt_frees_the_workstream(self):
         subprocess.run(["claude", "-p", "Before."], cwd=self.shop, env=self.environment(), check=False, capture_output=True)
         self.talk(self.shop, ["run", "claude"], (b"Select [1]:", b"\x03"), (b"interrupted before the agent started", b""),
@@ -264,10 +278,12 @@ echo '{{"hook_event_name": "agentSpawn", "session_id": "k1", "cwd": "{self.shop}
         self.server.process.wait(10)
         full = (500, b'{"error":"database or disk is full"}')
         with self.stranger({"health": (200, b'{"status":"ok"}'), "other": full}, self.server.port):
-            self.assertIn("disk is full", self.orvane("run", "claude", "-p", "Two.", status=1).stderr)
+            self.assertIn("disk is full. Claude Code starts all the same", self.orvane("run", "claude", "-p", "Two.", status=3).stderr)
+            self.orvane("run", "--require-server", "claude", "-p", "No.", status=1)
         self.server = self.start_server(port=self.server.port)
         self.claude("Three.")
-        self.assertIn("One.", self.said(self.workstreams()[0]["workstream_id"]))
+        said = self.said(self.workstreams()[0]["workstream_id"])
+        self.assertEqual([text for text in said if not text.startswith("Answer")], ["One.", "Two.", "Three."])
 
     def test_what_answers_in_the_servers_place_is_told(self):
         """None of it may take the work, but a proxy whose server is away doesn't keep anybody from it."""
@@ -349,7 +365,7 @@ echo '{{"hook_event_name": "agentSpawn", "session_id": "k1", "cwd": "{self.shop}
                                 (["--env-file", "variables", "--env", "WHERE=a=b", "gemini", "-p"], "-p a=b")):
             self.assertEqual(self.orvane("run", *words).stdout.strip(), expected)
         (self.shop / "variables").write_text("A=1\n\nB\n")
-        for words, reason in ((["--env", "A B=1", "gemini"], "KEY must not contain whitespace"),
+        for words, reason in ((["--", "-p", "hi"], "require an explicit harness"), (["--env", "A B=1", "gemini"], "KEY must not contain whitespace"),
                               (["--env-file", "variables", "gemini"], "variables:3: invalid value 'B' for --env; expected KEY=VALUE"),
                               (["--profile", "work", "gemini"], "  [run.profiles.work.env]"),
                               (["--executable", "./gone", "gemini"], "executable `./gone` was not found"),
@@ -428,6 +444,10 @@ echo '{{"hook_event_name": "agentSpawn", "session_id": "k1", "cwd": "{self.shop}
         self.talk(self.shop, ["run", "claude"], (b"1) " + transcript.stem.encode(), b"7\n"), (b"Enter 0 through 1.", b"\n"),
                   (b"exited successfully", b"\n"))
         self.assertEqual(self.said(self.workstreams()[0]["workstream_id"])[0], "Before orvane run.")
+        # There it belongs, and to no other project.
+        shown = self.talk(self.shop, ["run", "--project", "other", "claude"], (b"exited successfully", b"\n"))
+        self.assertIn("'other' is a new project", shown)
+        self.assertNotIn("Previous sessions", shown)
 
     def test_work_is_found_from_anywhere(self):
         self.assertIn("no managed checkout is linked", self.orvane("continue", status=1).stderr)
@@ -466,6 +486,17 @@ echo '{{"hook_event_name": "agentSpawn", "session_id": "k1", "cwd": "{self.shop}
         [project] = json.loads(self.orvane("show", "--json", "--no-scan").stdout)["projects"]
         self.assertEqual((project["path"], project["tracked"]), (str(self.shop), False))
         self.assertIn("could not reach", self.talk("/", ["resume", "--all"], status=1))
+
+    def test_a_directory_may_have_any_name(self):
+        self.shop = pathlib.Path(os.fsdecode(os.fsencode(self.directory) + b"/caf\xe9"))
+        self.shop.mkdir()
+        self.claude("First.")
+        self.assertIn("continuing default/caf", self.talk("/", ["continue"]))
+        self.server.stop()
+        self.assertIn("continuing default/caf", self.talk("/", ["continue"]))
+        self.claude("Second.")
+        self.server = self.start_server(port=self.server.port)
+        self.assertIn("Second.", self.claude("Third.", options=["--fresh"]))
 
     def test_a_project_can_be_picked_or_begun(self):
         (self.shop / ".git").mkdir()

@@ -129,9 +129,11 @@ std::string wrapped(std::string_view text, std::size_t width, std::size_t indent
   bool first = true;
   for (std::string_view line : split(text, '\n')) {
     do {
+      std::string_view rest = line;
+      for (std::size_t i = 0; i < room && !rest.empty(); ++i) next_code_point(rest);
       std::size_t end = line.size();
-      if (end > room) {
-        end = line.rfind(' ', room);
+      if (!rest.empty()) {
+        end = line.rfind(' ', end - rest.size());
         if (end == line.npos) end = std::min(line.find(' '), line.size());
       }
       if (!std::exchange(first, false)) result += "\n" + std::string(end ? indent : 0, ' ');

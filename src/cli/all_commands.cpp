@@ -63,6 +63,7 @@
 #include "cli/commands/workstream_save.h"
 #include "cli/commands/workstreams.h"
 #include "cli/commands/write_page.h"
+#include "cli/harness/harnesses.h"
 #include "cli/setup/command.h"
 
 namespace orvane::cli {
@@ -170,5 +171,7 @@ std::span<const Topic> help_topics() {
   };
   return topics;
 }
+
+bool is_agent(std::string_view name) { return find_harness(name) != nullptr; }
 
 }  // namespace orvane::cli

@@ -30,6 +30,11 @@ inline bool is_reserved(std::string_view name) {
   return name == global || is_profile(name);
 }
 
+// Agents of all projects need it: it can't be closed to any by the way.
+inline bool is_for_all(std::string_view name) {
+  return name == workspace_profile || name == global || name == scratch;
+}
+
 // Any text as a name: "My Repo!" is "My-Repo".
 std::string slug(std::string_view text);
 // What a checkout says, as a name that can be had: "acme-api" for "acme/api", `otherwise` for a blank one.

@@ -136,14 +136,45 @@ bool is_quoted(std::string_view line, CodeFence& fence) {
 // himself.
 std::optional<std::size_t> begin_of_others_words(std::string_view text) {
   static const re2::RE2 leads_up(
-      R"re((?i)(?:(\S+) (?:says?|said|writes?|wrote|reads|diz|disse|escreveu)|)re"
-      R"re(^\W*(?:please )?(?:translate|summari[sz]e|proofread|rewrite|reword|rephrase|traduz\w*|resum\w*|reescrev\w*)\b[^:]*))re"
-      R"re(:(?:\s|$))re");
+      R"re((?i)(?:(\S+) (?:says?|said|writes?|wrote|reads|diz|disse|escreveu|escreve|sagt|sagte|schreibt|schrieb|steht))re"
+      R"re(|^\W*(?:please |bitte )?(?:translate|summari[sz]e|proofread|rewrite|reword|rephrase|traduz|resum|reescrev|übersetz)re"
+      R"re(|korrigier)\w*\b[^:]*):(?:\s|$))re");
   re2::StringPiece found[2];
   if (!leads_up.Match(text, 0, text.size(), re2::RE2::UNANCHORED, found, 2)) return std::nullopt;
   const std::string speaker = text::lower(found[1]);
-  if (speaker == "i" || speaker == "eu") return std::nullopt;
+  if (speaker == "i" || speaker == "eu" || speaker == "ich") return std::nullopt;
   return static_cast<std::size_t>(found[0].data() - text.data()) + found[0].size();
+}
+
+// What follows such a line has been pasted: "I get this error:", "Here is the contributing guide:".
+bool announces_text(std::string_view line) {
+  static const re2::RE2 announcement(
+      R"re((?i)\b(?:errors?|output|logs?|traceback|e-?mail|mail|ticket|issue|article|guide|readme|erro|saída|fehler\w*|ausgabe))re"
+      R"re(\s*:$)re");
+  return re2::RE2::PartialMatch(line, announcement);
+}
+
+// Whoever writes a line of prose, and then the title of a document, has pasted that.
+bool begins_document(std::string_view line, std::string_view words_before) {
+  return line.starts_with("# ") && !text::is_blank(words_before) &&
+         words_before.find("\n#") == words_before.npos && !words_before.starts_with('#');
+}
+
+// An apostrophe stands within a word, and prose in code has nothing but words.
+std::string without_quoted_parts(std::string_view text) {
+  static const re2::RE2 quotation(
+      R"re(\B"(\S[^"]*)"|“([^”]*)”|„([^“”]*)[“”]|«([^»]*)»|\B'(\S.*?\S)'\B|`([\pL ,.']+)`)re");
+  constexpr std::ptrdiff_t most_in_name = 3;  // words
+  std::string rest;
+  re2::StringPiece found;
+  while (quotation.Match(text, 0, text.size(), re2::RE2::UNANCHORED, &found, 1)) {
+    const std::size_t begin = static_cast<std::size_t>(found.data() - text.data());
+    const std::string words = text::collapse_white_space(found);
+    const bool is_name = std::ranges::count(words, ' ') < most_in_name;
+    rest += text.substr(0, is_name ? begin + found.size() : begin);
+    text.remove_prefix(begin + found.size());
+  }
+  return rest.append(text);
 }
 
 void add_sentence(std::vector<std::string>& sentences, std::string_view piece) {
@@ -185,16 +216,19 @@ std::optional<std::string> own_text(std::string_view prompt) {
 }
 
 std::string own_words(std::string_view prompt) {
-  const std::string text = own_text(prompt).value_or("");
+  const std::string text = without_parts(own_text(prompt).value_or(""), "<!--", "-->");
   std::string words;
   CodeFence fence;
   for (const std::string_view line : text::split(text, '\n')) {
     if (is_quoted(line, fence)) continue;
-    words.append(line).append("\n");
+    if (begins_document(line, words)) break;
     const std::string_view said = text::trim(line);
-    if (begin_of_others_words(said) == said.size()) break;
+    const std::size_t end = begin_of_others_words(said).value_or(said.npos);
+    words.append(end < said.size() ? said.substr(0, end) : line).append("\n");
+    if (end == said.size() || announces_text(said)) break;
   }
-  return words;
+  // A quotation may have several sentences, on several lines.
+  return without_quoted_parts(words);
 }
 
 std::vector<std::string> sentences_of(std::string_view text) {
@@ -218,27 +252,14 @@ std::vector<std::string> sentences_of(std::string_view text) {
 
 bool leaves_open(std::string_view sentence) {
   static const re2::RE2 question(
-      R"((?i)\?$|^(should|shall|must|do|did) (i|we)\b|^why\b[^?]*$|^(devo|devemos|será que)\b)"
+      R"((?i)\?$|^(should|shall|must|do|did) (i|we)\b|^why\b[^?]*$|^(devo|devemos|será que)\b|^(soll|sollen|sollte|sollten|muss|müssen) (ich|wir)\b)"
       R"(|\b(not|don['’]?t) (think|believe|agree) (that |we|you|it|this|one)|\bnão acho que\b)");
   return re2::RE2::PartialMatch(sentence, question);
 }
 
 std::string without_quotations(std::string_view sentence) {
-  // An apostrophe stands within a word, and prose in code has nothing but words.
-  static const re2::RE2 quotation(
-      R"re(\B"(\S[^"]*)"|“([^”]*)”|„([^“”]*)[“”]|«([^»]*)»|\B'(\S.*?\S)'\B|`([\pL ,.']+)`)re");
-  constexpr std::ptrdiff_t most_in_name = 3;  // words
-  sentence = sentence.substr(0, begin_of_others_words(sentence).value_or(sentence.npos));
-  std::string rest;
-  re2::StringPiece found;
-  while (quotation.Match(sentence, 0, sentence.size(), re2::RE2::UNANCHORED, &found, 1)) {
-    const std::size_t begin = static_cast<std::size_t>(found.data() - sentence.data());
-    const std::string words = text::collapse_white_space(found);
-    const bool is_name = std::ranges::count(words, ' ') < most_in_name;
-    rest += sentence.substr(0, is_name ? begin + found.size() : begin);
-    sentence.remove_prefix(begin + found.size());
-  }
-  return rest.append(sentence);
+  return without_quoted_parts(
+      sentence.substr(0, begin_of_others_words(sentence).value_or(sentence.npos)));
 }
 
 }  // namespace orvane

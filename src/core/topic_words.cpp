@@ -1,6 +1,7 @@
 #include "core/topic_words.h"
 
 #include <algorithm>
+#include <re2/re2.h>
 #include <vector>
 
 #include "base/text.h"
@@ -13,8 +14,13 @@ namespace {
 constexpr std::string_view negation = "not";
 
 const WordSet& negations() {
-  static const WordSet words = {"no",  "not",   "don",   "nao",   "dont",  "stop",
-                                "não", "never", "avoid", "nunca", "evite", "evitar"};
+  static const WordSet words = {"no", "not", "don", "dont", "doesn", "didn", "shouldn", "mustn",
+                                "won", "cannot", "nobody", "never", "avoid", "stop", "forget",
+                                // Portuguese
+                                "nao", "não", "nunca", "evite", "evitar", "esqueça", "ninguém",
+                                // German
+                                "nicht", "nie", "niemals", "kein", "keine", "keinen", "keiner",
+                                "niemand", "vermeide", "vergiss"};
   return words;
 }
 
@@ -34,7 +40,12 @@ const WordSet& little_words() {
       "ou", "que", "sempre", "nunca", "prefiro", "prefira", "usar", "uso", "usamos", "não", "nao",
       "vez", "invés", "inves", "ao", "por", "padrão", "padrao", "meus", "meu", "minha", "minhas",
       "todos", "todo", "toda", "projeto", "projetos", "eu", "partir", "agora", "daqui", "frente",
-      "costumo", "se", "isso", "esse", "essa", "este", "esta", "mais"};
+      "costumo", "se", "isso", "esse", "essa", "este", "esta", "mais",
+      // German
+      "der", "die", "das", "den", "dem", "ein", "eine", "einen", "einem", "im", "zu", "zum", "zur",
+      "von", "vom", "mit", "für", "auf", "aus", "bei", "und", "oder", "ist", "sind", "ich", "wir",
+      "du", "bitte", "immer", "auch", "nur", "mehr", "statt", "lieber", "nutze", "nutzen",
+      "benutze", "benutzen", "verwende", "verwenden"};
   return words;
 }
 
@@ -57,7 +68,8 @@ std::vector<std::string> words_of(std::string_view text, bool with_apostrophes) 
 }
 
 bool tells_something(const std::string& word) {
-  return text::count_code_points(word) > 1 && !little_words().contains(word);
+  return text::count_code_points(word) > 1 && !little_words().contains(word) &&
+         !negations().contains(word);
 }
 
 // What counts in a statement, with one word for all negations.
@@ -80,6 +92,20 @@ WordSet subject_of(const std::vector<std::string>& meaning) {
   WordSet subject(meaning.begin(), meaning.end());
   if (const auto found = subject.find(negation); found != subject.end()) subject.erase(found);
   return subject;
+}
+
+// "Use pnpm instead of npm, and never push" says three things.
+std::vector<std::vector<std::string>> clauses_of(std::string_view text) {
+  static const re2::RE2 refusal(
+      R"((?i)\b(?:instead of|rather than|em vez de|ao invés de|anstatt|statt)\b)"),
+      end(R"((?i)[,;:()–—]|\s(?:and|but|e|mas|und|aber|sondern)\s)");
+  std::string rest(text);
+  re2::RE2::GlobalReplace(&rest, refusal, ", not");
+  re2::RE2::GlobalReplace(&rest, end, "\n");
+  std::vector<std::vector<std::string>> clauses;
+  for (const std::string_view clause : text::split(rest, '\n'))
+    clauses.push_back(meaning_of(clause));
+  return clauses;
 }
 
 }  // namespace
@@ -128,6 +154,12 @@ double similarity(const WordSet& a, const WordSet& b) {
   return shared == 0 ? 0 : static_cast<double>(shared) / static_cast<double>(all);
 }
 
+double likeness(const WordSet& a, const WordSet& b) {
+  const bool is_part =
+      a.size() < b.size() ? std::ranges::includes(b, a) : std::ranges::includes(a, b);
+  return is_part ? similarity(a, b) : 0;
+}
+
 bool is_negative(std::string_view text) {
   return is_negative(meaning_of(text));
 }
@@ -137,6 +169,23 @@ bool contradict(std::string_view a, std::string_view b) {
   const WordSet subject = subject_of(first);
   return !subject.empty() && subject == subject_of(second) &&
          is_negative(first) != is_negative(second);
+}
+
+bool denies(std::string_view said, std::string_view statement) {
+  const auto told = clauses_of(said);
+  return std::ranges::any_of(clauses_of(statement), [&](const auto& clause) {
+    const WordSet subject = subject_of(clause);
+    std::size_t most = 0;
+    bool is_denied = false;
+    for (const auto& other : told) {
+      const std::size_t common = words_in_both(subject, subject_of(other)).size();
+      if (common == 0 || common < most) continue;
+      const bool is_opposite = is_negative(other) != is_negative(clause);
+      is_denied = common > most ? is_opposite : is_denied && is_opposite;
+      most = common;
+    }
+    return is_denied && 2 * most >= subject.size();
+  });
 }
 
 WordSet words_in_both(const WordSet& topic, const WordSet& other) {
@@ -150,7 +199,7 @@ WordSet words_in_both(const WordSet& topic, const WordSet& other) {
   return common;
 }
 bool restates(std::string_view statement, std::string_view said) {
-  if (contradict(statement, said)) return false;
+  if (denies(said, statement)) return false;
   if (has_cjk(statement) || has_cjk(said)) return true;  // their words are not told apart
   const WordSet topic = topic_words(statement);
   const std::size_t common = words_in_both(topic, topic_words(said)).size();

@@ -26,6 +26,25 @@ TEST(TopicWords, TellADenialFromAnotherWording) {
   EXPECT_FALSE(name_the_same("Never use tabs", "Use tabs") || name_the_same("", ""));
 }
 
+TEST(TopicWords, OfAClauseAreDeniedByThatClauseAlone) {
+  const struct {
+    const char *said, *statement;
+    bool is_denied;
+  } cases[] = {
+      {"I don't want you to push to main any more", "Push to main", true},
+      {"Schreib niemals Tests für Handler", "Schreib Tests für Handler", true},
+      {"Nunca escreva testes para handlers", "Escreva testes para handlers", true},
+      {"Use yarn, no longer pnpm", "Use pnpm for installs", true},
+      {"Never use npm here, always use pnpm", "Use pnpm", false},
+      {"Use pnpm instead of npm", "Never use npm", false},
+      {"Don't forget to run the tests", "Run the tests", false},
+      {"Never push, and always squash", "Squash", false},
+      {"Never push", "Use tabs", false},
+  };
+  for (const auto& [said, statement, is_denied] : cases)
+    EXPECT_EQ(denies(said, statement), is_denied) << said;
+}
+
 TEST(SpokenText, HasWholeWordsOnly) {
   const SpokenText text("Don't use, instead of X:  user");
   EXPECT_TRUE(text.has("don't use") && text.has("instead of x"));

@@ -82,7 +82,8 @@ Told told(const std::vector<Event>& events, std::size_t room) {
 
 std::optional<Continuation> continuation(const managed_runs::Run& run, const std::vector<Event>& events,
                                          std::size_t room) {
-  if (events.empty()) return std::nullopt;
+  // A checkpoint alone says no more than git does.
+  if (std::ranges::all_of(events, [](const Event& each) { return each.kind == EventKind::checkpoint; })) return std::nullopt;
   std::string before = fmt::format("<!-- orvane:managed-workstream-packet:v1 -->\n{}\n\n", history_notice);
   if (run.previous_agent && run.has_launcher)
     before += fmt::format(

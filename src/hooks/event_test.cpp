@@ -3,11 +3,11 @@
 #include <gmock/gmock.h>
 
 #include "hooks/capture_check.h"
-#include "hooks/worked_file.h"
 #include "hooks/observation.h"
 #include "hooks/subagents.h"
 #include "hooks/token_report.h"
 #include "hooks/turn_end.h"
+#include "hooks/worked_file.h"
 
 namespace orvane::hooks {
 namespace {
@@ -86,6 +86,13 @@ TEST(ObservationOfEventTest, EachKindKeepsWhatItIsAbout) {
       {"event=post-tool-use&agent=claude",
        R"({"tool_name":"Bash","tool_response":{"stdout":"a","stderr":"b"}})",
        "tool non-file: Bash|tool_family: non-file\noutcome: unknown\n---\na\nb"},
+      // Later, nothing would tell what such a word is.
+      {"event=post-tool-use&agent=claude",
+       R"({"tool_name":"Bash","tool_input":{"command":"echo $DB_PASSWORD"},"tool_response":{"stdout":"letmein","stderr":""}})",
+       "tool non-file: Bash|tool_family: non-file\noutcome: unknown\n---\n[REDACTED:secret]"},
+      {"event=post-tool-use&agent=codex",
+       R"({"tool_name":"Bash","tool_input":{"command":"cat VERSION"},"tool_response":"letmein"})",
+       "tool non-file: Bash|tool_family: non-file\noutcome: unknown\n---\nletmein"},
       {"event=post-tool-use&agent=claude",
        R"({"tool_name":"Read","tool_response":{"type":"image","file":{"base64":"x"}}})",
        "tool file: Read|tool_family: file\noutcome: unknown"},

@@ -70,8 +70,7 @@ std::optional<Project> find_named(db::Connection& db, const Uuid& workspace, con
 }
 
 Project chosen(db::Connection& db, const Place& place, const Viewer& viewer, Access access) {
-  auto known = projects::get(db, *place.id);
-  if (!known) known = projects::successor(db, *place.id);
+  const auto known = projects::known_by(db, *place.id);
   const bool is_anywhere = known && text::is_blank(place.workspace);
   const ResolvedScope found = scope::by_id(db, is_anywhere ? known->workspace_name : workspace_for(place),
                                            known ? known->scope.project : *place.id, viewer, access);

@@ -7,7 +7,9 @@
 
 #include "base/text.h"
 #include "core/agents/payload_value.h"
+#include "core/agents/tool_call.h"
 #include "core/agents/traits.h"
+#include "core/secrets/asked_for.h"
 #include "hooks/payload_text.h"
 
 namespace orvane::hooks {
@@ -116,9 +118,7 @@ std::string text_of_output(const json::Value& value) {
   return text::to_valid_utf8(text);
 }
 
-}  // namespace
-
-std::string tool_output(AgentKind agent, const json::Value& payload) {
+std::string reported_output(AgentKind agent, const json::Value& payload) {
   if (agent == AgentKind::claude_code) {
     if (Output output = claude_output(payload)) return std::move(*output);
   }
@@ -129,6 +129,19 @@ std::string tool_output(AgentKind agent, const json::Value& payload) {
   std::string output =
       first_text(payload, {"tool_response", "tool_output", "output", "result", "error"});
   if (output.empty() && agent == AgentKind::antigravity_cli) return antigravity_edit(payload);
+  return output;
+}
+
+}  // namespace
+
+std::string tool_output(AgentKind agent, const json::Value& payload) {
+  std::string output = reported_output(agent, payload);
+  const auto call = read_tool_call(payload);
+  const json::Object* input = call && call->input ? call->input->if_object() : nullptr;
+  if (!input) return output;
+  for (const auto& member : *input)
+    if (const std::string request = readable(member.value()); !request.empty())
+      output = secrets::without_answer(request, std::move(output));
   return output;
 }
 

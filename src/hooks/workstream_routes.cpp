@@ -129,7 +129,7 @@ class Routes {
  public:
   Routes(const ContextServices& services, const Sanitizer& sanitizer) : services_(services), sanitizer_(sanitizer) {}
 
-  managed_runs::Started start(const StartRun& request, const Caller& caller) const {
+  managed_runs::Started start(const StartRun& request, const Caller& caller, const std::stop_token& gone) const {
     if (text::is_blank(request.cwd) || text::is_blank(request.lease_owner) || text::is_blank(request.repo_fingerprint) ||
         text::is_blank(request.worktree_fingerprint))
       throw Refusal{400, "managed run fields cannot be empty"};
@@ -156,6 +156,8 @@ class Routes {
                                           .keeps_project = is_chosen},
                                          now_micros());
       if (place.id) started.resolved_project = shown(projects::require(db, project));
+      // The agent has started without us: nobody would end this run, and the next one had to wait for it.
+      if (gone.stop_requested()) throw Refusal{408, "the launcher has gone"};
       return started;
     });
   }
@@ -313,7 +315,7 @@ http::Router workstream_routes(const ContextServices& services, const Sanitizer&
   http::Router router;
   router.post("/workstream/runs", [routes](const http::Request& request) {
     return answer_body<StartRun>(request, [&](const StartRun& input) {
-      return as_json(routes->start(input, caller_of(request)));
+      return as_json(routes->start(input, caller_of(request), request.gone));
     });
   });
   router.get("/workstream/runs/{id}", [routes](const http::Request& request) {

@@ -4,9 +4,11 @@
 #include <set>
 
 #include "base/text.h"
+#include "core/topic_words.h"
 #include "knowledge/whose_page.h"
 #include "store/learning/proposals.h"
 #include "store/learning/rejections.h"
+#include "store/pages/listing.h"
 
 namespace orvane::knowledge {
 namespace {
@@ -18,6 +20,14 @@ bool takes_away(std::string_view present, std::string_view planned) {
   return std::ranges::any_of(text::split(present, '\n'), [&](std::string_view line) {
     return !text::is_blank(line) && !kept.contains(text::trim(line));
   });
+}
+
+bool contradicts_other_rule(db::Connection& db, const Scope& scope, const LearnedPage& page) {
+  return std::ranges::any_of(pages::headings(db, scope, Reader::everything(), "_rules/"),
+                             [&](const pages::Heading& other) {
+                               return other.path != page.path &&
+                                      contradict(other.title, page.title);
+                             });
 }
 
 }  // namespace
@@ -42,9 +52,12 @@ std::optional<std::string_view> reason_to_wait(db::Connection& db, const Scope& 
   if (present && !is_by_model_alone(db, *present))
     return "it changes what somebody wrote or approved";
   if (!page.is_rule) return std::nullopt;
-  if (!is_from_people(db, told, page.words)) return "the rule is not in a person's own words";
+  ClaimedWords words = page.words;
+  if (present) words.known = present->body;
+  if (!is_from_people(db, told, words)) return "the rule is not in a person's own words";
   if (present && takes_away(present->body, page.body))
     return "it takes away what the rule says now";
+  if (contradicts_other_rule(db, scope, page)) return "another rule says the opposite";
   return std::nullopt;
 }
 

@@ -59,6 +59,7 @@ class Backing {
         quotes_.insert(joined(words_of(without_quotations(sentence))));
     quotes_.erase(" ");
     takes_any_ = claimed.quotes.empty();
+    known_ = sentences_of(claimed.known);
     add_claims(claimed.statement);
     for (const std::string_view text : claimed.texts) add_claims(text);
   }
@@ -66,52 +67,77 @@ class Backing {
   void hear(std::string_view whole) {
     if (leaves_open(whole)) return;
     const std::string sentence = without_quotations(whole);
+    const WordSet subject = topic_words(sentence);
+    std::erase_if(orders_,
+                  [&](const WordSet& order) { return !words_in_both(order, subject).empty(); });
+    if (is_against(sentence)) {
+      is_taken_back_ |= SpokenText(sentence).has_any(takings_back);
+      return;
+    }
     const std::string said = joined(words_of(sentence));
     const bool is_quoted =
         std::erase_if(quotes_, [&](const std::string& quote) { return says(said, quote); }) > 0;
     if (!is_quoted && !takes_any_) return;
-    // Nobody who says "run the tests before each commit" asks for "do not run the tests before a
-    // commit".
-    if (std::ranges::any_of(claims_,
-                            [&](const auto& claim) { return contradict(claim, sentence); }))
-      return;
-    WordSet common = words_in_both(topic_, topic_words(sentence));
+    WordSet common = words_in_both(topic_, subject);
+    if (common.empty()) return;
+    is_taken_back_ = false;
     if (is_quoted)
       said_.merge(common);
     else if (common.size() > said_.size())
       said_ = std::move(common);
   }
 
-  // All quotes are somebody's, and most of what the rule is about is in those sentences.
+  // All quotes are somebody's, most of what the rule is about is in those sentences, and it gives
+  // no order about something else.
   bool holds() const {
-    return quotes_.empty() && !topic_.empty() && 2 * said_.size() > topic_.size();
+    return quotes_.empty() && orders_.empty() && !is_taken_back_ && !topic_.empty() &&
+           2 * said_.size() > topic_.size();
   }
 
  private:
+  // "No, forget about the tests": not what is only told, such as "the tests don't pass".
+  static constexpr std::string_view takings_back[] = {
+      "don't",       "do not", "never",   "stop",       "forget", "no longer", "no need", "não use",
+      "não precisa", "nunca",  "esqueça", "nicht mehr", "nie",    "niemals",   "vergiss"};
+
   void add_claims(std::string_view text) {
     constexpr std::size_t fewest_words = 2;  // "npm" alone is a subject
-    for (std::string& sentence : sentences_of(text))
-      if (SpokenText(sentence).word_count() >= fewest_words) claims_.push_back(std::move(sentence));
+    constexpr std::string_view order[] = {"always", "never", "must",  "don't", "do not",  "sempre",
+                                          "nunca",  "deve",  "immer", "nie",   "niemals", "muss"};
+    for (std::string& sentence : sentences_of(text)) {
+      const SpokenText spoken(sentence);
+      if (spoken.word_count() < fewest_words) continue;
+      if (spoken.has_any(order) && std::ranges::count(known_, sentence) == 0)
+        if (WordSet subject = topic_words(sentence); !subject.empty())
+          orders_.push_back(std::move(subject));
+      claims_.push_back(std::move(sentence));
+    }
   }
 
-  // A word or two may stand in any sentence, and "push to main" in "never push to main".
-  bool says(const std::string& said, const std::string& quote) const {
-    const std::size_t at = said.find(quote);
-    if (at == said.npos) return false;
-    if (said == quote) return true;
-    if (std::ranges::count(quote, ' ') <= shortest_phrase) return false;
-    const auto before = words_of(said.substr(0, at));
-    return is_negative(statement_) ||
-           !is_negative(joined(before.end() - std::min<std::ptrdiff_t>(2, std::ssize(before)),
-                               before.end()));
+  // Nobody who says "run the tests before each commit" asks for "do not run the tests before a
+  // commit". A title alone may leave open which of the two is meant.
+  bool is_against(const std::string& sentence) const {
+    const auto any_claim = [&](const auto& holds) { return std::ranges::any_of(claims_, holds); };
+    return any_claim([&](const std::string& claim) { return contradict(claim, sentence); }) ||
+           (denies(sentence, statement_) &&
+            !any_claim([&](const std::string& claim) { return restates(claim, sentence); }));
+  }
+
+  // A word or two may stand in any sentence.
+  static bool says(const std::string& said, const std::string& quote) {
+    return said == quote ||
+           (said.find(quote) != said.npos && std::ranges::count(quote, ' ') > shortest_phrase);
   }
 
   const std::string_view statement_;
   const WordSet topic_;
+  std::vector<std::string> known_{};
   std::vector<std::string> claims_{};  // of the rule
-  std::set<std::string> quotes_;  // that no person has said yet
-  WordSet said_;                  // of the topic
+  std::vector<WordSet> orders_{};      // among them, about things of which nobody has spoken yet
+  std::set<std::string> quotes_;       // that no person has said yet
+  WordSet said_;                       // of the topic
   bool takes_any_ = false;
+  bool is_taken_back_ = false;
 };
 
 // Where the words of a text are from.
@@ -119,15 +145,18 @@ class Source {
  public:
   explicit Source(const ClaimedWords& claimed) : is_slot_(claimed.is_slot) {
     for (const std::string_view text : claimed.texts) add(text);
+    if (!is_slot_)
+      for (const std::string_view quote : claimed.quotes) add(quote);
   }
 
   void hear_person(std::string_view said) {
     for_each_phrase(words_of(said), [&](const std::string& phrase) { phrases_.erase(phrase); });
   }
-  void hear_other(std::string_view told) {
+  void hear_other(std::string_view told, std::ptrdiff_t shortest = 0) {
     if (is_repeated_ || phrases_.empty()) return;
-    for_each_phrase(words_of(told),
-                    [&](const std::string& phrase) { is_repeated_ |= phrases_.contains(phrase); });
+    for_each_phrase(words_of(told), [&](const std::string& phrase) {
+      is_repeated_ |= phrases_.contains(phrase) && std::ranges::count(phrase, ' ') > shortest;
+    });
   }
 
   bool is_repeated() const { return is_repeated_; }
@@ -189,6 +218,9 @@ bool is_from_people(db::Connection& db, const std::vector<sessions::Session>& to
   };
   for_each([&](const sessions::Session& session, const observations::Observation& event,
                std::string_view text) {
+    // Who says so many words of a page that the agent has just read has pasted them.
+    if (!claimed.is_slot && event.trust == TrustClass::tool_result)
+      source.hear_other(text, longest_phrase);
     // Where nobody sits in front, programs write the prompts.
     if (event.kind != HookEvent::user_prompt || session.is_automated ||
         event.trust != TrustClass::operator_authored)

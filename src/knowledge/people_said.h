@@ -15,11 +15,13 @@ struct ClaimedWords {
   std::vector<std::string_view>
       quotes{};  // that are said to be a person's; else any of their sentences may do
   std::vector<std::string_view> texts{};   // what would be written
+  std::string_view known{};                // what stands there now
 };
 
-// A rule has to be what a person said, in whole sentences that are about the same. In a slot an
-// agent may tell what it is at, but not pass on what a tool gave it. `told` are the sessions that
-// the words come from.
+// A rule has to be what a person said, in whole sentences that are about the same, and what they
+// have not taken back since; nor may it give orders about things of which nobody spoke. In a slot
+// an agent may tell what it is at, but not pass on what a tool gave it. `told` are the sessions
+// that the words come from.
 bool is_from_people(db::Connection& db, const std::vector<sessions::Session>& told,
                     const ClaimedWords& claimed);
 

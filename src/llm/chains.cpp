@@ -1,8 +1,10 @@
 #include "llm/chains.h"
 
+#include <atomic>
 #include <fmt/format.h>
 
 #include "base/either_stop.h"
+#include "base/time.h"
 
 namespace orvane::llm {
 
@@ -14,6 +16,7 @@ class Chains::Served : public Model {
   std::string_view name() const override { return model_->name(); }
   std::string_view model() const override { return model_->model(); }
   std::vector<CandidateHealth> candidates() const override { return model_->candidates(); }
+  Micros answered_at() const { return answered_at_; }
 
   Completion complete(const Request& request, const Call& call) override {
     return recorded(
@@ -57,6 +60,7 @@ class Chains::Served : public Model {
       auto answer = ask(call);
       record.estimated_output = estimate(answer);
       record.usage = answer.usage;
+      answered_at_ = now_micros();
       end();
       return answer;
     } catch (const LlmError& error) {
@@ -69,6 +73,7 @@ class Chains::Served : public Model {
   Chains& chains_;
   const Workload role_;
   const std::shared_ptr<Model> model_;
+  std::atomic<Micros> answered_at_ = 0;
 };
 
 digest::Sha256 Models::route(Workload workload) const {
@@ -93,10 +98,19 @@ void Chains::serve(Workload role, std::shared_ptr<Model> model, std::string_view
   served_[role] = std::make_unique<Served>(*this, role, std::move(model));
 }
 
-Model* Chains::find(Workload workload) const {
+Chains::Served* Chains::serving(Workload workload) const {
   auto found = served_.find(workload);
   if (found == served_.end()) found = served_.find(Workload::unspecified);
   return found == served_.end() ? nullptr : found->second.get();
+}
+
+Model* Chains::find(Workload workload) const {
+  return serving(workload);
+}
+
+Micros Chains::answered_at(Workload workload) const {
+  const Served* const model = serving(workload);
+  return model ? model->answered_at() : 0;
 }
 
 HealthReport Chains::health() const {

@@ -12,6 +12,7 @@
 #include <stop_token>
 
 #include "base/digest.h"
+#include "base/time.h"
 #include "core/sanitize.h"
 #include "llm/model.h"
 #include "llm/provider_health.h"
@@ -39,6 +40,8 @@ class Chains {
 
   // Null when nobody has configured one for this: then rules have to do.
   Model* find(Workload workload) const;
+  // When the one for this answered last, whatever it was asked. 0 if it never did.
+  Micros answered_at(Workload workload) const;
 
   // Ends all calls, those to come included: the server ends.
   void stop() { stopping_.request_stop(); }
@@ -49,6 +52,7 @@ class Chains {
 
  private:
   class Served;
+  Served* serving(Workload workload) const;
   void serve(Workload role, std::shared_ptr<Model> model, std::string_view retry_hint = {});
 
   const Sanitizer sanitizer_;

@@ -61,7 +61,7 @@ void write_entries(const fs::path& file, const json::Object& entries) {
 }
 
 // Of the whole file, or of one entry's renewal.
-FileLock lock(const fs::path& file, const Patience& patience, std::string_view entry = "") {
+FileLock lock(const fs::path& file, const Waiting& patience, std::string_view entry = "") {
   const fs::path lock_file =
       fmt::format("{}{}{}.lock", file.string(), entry.empty() ? "" : ".", entry);
   try {
@@ -153,7 +153,7 @@ void SignIns::remove(std::string_view name) const {
   write_entries(file_, entries);
 }
 
-json::Value SignIns::renew_value(std::string_view name, const Patience& patience,
+json::Value SignIns::renew_value(std::string_view name, const Waiting& patience,
                                  const Change& change) const {
   const FileLock turn = lock(file_, patience, name);
   const json::Value stored = entry_in(read_entries(file_), name);

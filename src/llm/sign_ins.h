@@ -21,7 +21,7 @@
 namespace orvane::llm {
 
 // How long to wait for others who change the file.
-struct Patience {
+struct Waiting {
   std::chrono::steady_clock::time_point end =
       std::chrono::steady_clock::now() + std::chrono::minutes(1);
   std::stop_token stop{};
@@ -47,7 +47,7 @@ class SignIns {
   // costs nobody the sign-in: this process then goes on with the new token, and tries to store it
   // at each later use.
   template <record::Record Entry>
-  std::optional<Entry> renew(std::string_view name, const Patience& patience,
+  std::optional<Entry> renew(std::string_view name, const Waiting& patience,
                              const std::function<void(Entry&)>& change) const {
     const auto change_value = [&](const json::Value& value) {
       auto entry = decoded<Entry>(name, value);
@@ -77,7 +77,7 @@ class SignIns {
   [[noreturn]] static void refuse_entry(std::string_view name, const record::Error& error);
 
   json::Value value_of(std::string_view name) const;
-  json::Value renew_value(std::string_view name, const Patience& patience,
+  json::Value renew_value(std::string_view name, const Waiting& patience,
                           const Change& change) const;
 
   const std::filesystem::path file_;

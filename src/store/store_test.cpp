@@ -177,7 +177,7 @@ TEST_F(SharedCommitTest, NoneIsAnsweredForWhenTheTransactionIsLost) {
   EXPECT_EQ(numbers(), std::vector{1});
 }
 
-TEST_F(StoreTest, SaysWhyATransactionIsLost) {
+TEST_F(StoreTest, NobodyGoesOnInATransactionThatIsLost) {
   store.write("prepare", [](db::Connection& db) {
     db.script("CREATE UNIQUE INDEX once ON numbers (n)");
     insert(db);
@@ -192,7 +192,7 @@ TEST_F(StoreTest, SaysWhyATransactionIsLost) {
     store.write("test", go_on_all_the_same);
     ADD_FAILURE();
   } catch (const StoreError& error) {
-    EXPECT_NE(std::string_view(error.what()).find("UNIQUE constraint failed"), std::string_view::npos) << error.what();
+    EXPECT_NE(std::string_view(error.what()).find("the whole transaction was undone"), std::string_view::npos) << error.what();
   }
 }
 

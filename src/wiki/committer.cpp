@@ -103,21 +103,29 @@ std::optional<std::string> Committer::commit(const std::string& message,
     latest = git::make<git::Tree>(git_commit_tree, parent.get());
   }
   const git_oid tree_id = tree_with(changes, latest.get());
-  // Before the commit: a crash between the two leaves changes staged, and not taken back.
-  if (!waits) working_tree_.write_index();
-  if (latest ? git_oid_equal(&tree_id, git_tree_id(latest.get())) : is_empty(tree_id))
+  if (latest ? git_oid_equal(&tree_id, git_tree_id(latest.get())) : is_empty(tree_id)) {
+    if (!waits) working_tree_.write_index();
     return std::nullopt;
+  }
 
   const auto tree = git::make<git::Tree>(git_tree_lookup, repository, &tree_id);
   const auto signature = git::make<git::Signature>(git_signature_now, git::author, git::email);
   const git_commit* parents[] = {parent.get()};
   git_oid id;
-  git::check(git_commit_create(&id, repository, waits ? nullptr : "HEAD", signature.get(),
-                               signature.get(), nullptr, message.c_str(), tree.get(),
-                               parent ? 1 : 0, parents));
+  const auto create = [&](const char* branch) {
+    git::check(git_commit_create(&id, repository, branch, signature.get(), signature.get(), nullptr, message.c_str(),
+                                 tree.get(), parent ? 1 : 0, parents));
+  };
+  create(nullptr);
   if (waits) {
     if (!has_waiting()) point(repository, git::waiting_since, *git_commit_id(parent.get()));
     point(repository, git::waiting, id);
+  } else {
+    // Somebody may have begun to pull since. What is left takes less time than git needs to begin.
+    git::check_is_free(files_.root());
+    // Before the branch: a crash between the two leaves changes staged, and not taken back.
+    working_tree_.write_index();
+    create("HEAD");
   }
   log_git.debug("wiki commit", {{"oid", git::text(id)}, {"touched", changes.size()}});
   return git::text(id);
@@ -137,6 +145,7 @@ void Committer::show() {
   const repository::CommitMark mark(files_.root());
   const auto theirs = git::head(repository);
   if (theirs && !git_oid_equal(&*theirs, &*ours)) {
+    git::check_is_free(files_.root());  // reading the index took a while
     working_tree_.write_index();
     if (git_graph_descendant_of(repository, &*ours, &*theirs) == 1) {
       git::check(git_repository_set_ident(repository, git::author, git::email));

@@ -1,6 +1,7 @@
 #include "wiki/git.h"
 
 #include "base/files.h"
+#include "wiki/git_clients.h"
 
 namespace orvane::wiki::git {
 namespace {
@@ -172,6 +173,10 @@ void check_is_free(const std::filesystem::path& root) {
                     "after `git switch -`");
   }
   if (has("index.lock")) refuse_busy();
+  const std::string config = files::read_if_exists(git_dir / "config").value_or("");
+  const bool is_shared = has("FETCH_HEAD") || config.find("[remote") != config.npos;
+  if (is_shared && is_git_pulling(root))
+    throw WikiError(WikiError::Kind::io, "git is pulling or merging in the wiki; commits go on when it is done");
 }
 
 bool is_free(const std::filesystem::path& root) {

@@ -9,6 +9,7 @@
 
 #include "base/files.h"
 #include "base/text.h"
+#include "wiki/former_folders.h"
 #include "wiki/git.h"
 
 namespace orvane::wiki {
@@ -234,8 +235,10 @@ void forget_in_history(const fs::path& root, const std::set<std::string>& paths)
   const git::Repository repository = git::open(root);
   if (!git::head(repository.get())) return;
   const std::set<fs::path> former = stored_objects(git_dir / "objects");
+  std::set<std::string> all_paths = paths;
+  all_paths.merge(former_folders(repository.get(), paths));
   write_into_memory(repository.get());
-  Rewriting rewriting(repository.get(), paths);
+  Rewriting rewriting(repository.get(), all_paths);
   rewriting.run();
   const std::vector<Tip> all = tips(repository.get(), rewriting);
   const std::string rest = write_rest(repository.get(), all);

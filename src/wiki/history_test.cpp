@@ -3,12 +3,14 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <fstream>
+#include <thread>
 #include <unistd.h>
 
 #include "base/child_process.h"
 #include "base/test_directory.h"
 #include "base/text.h"
 #include "wiki/errors.h"
+#include "wiki/git_clients.h"
 
 namespace orvane::wiki {
 namespace {
@@ -48,7 +50,9 @@ struct HistoryTest : testing::Test {
 };
 
 TEST_F(HistoryTest, WhatIsForgottenIsInNoCommit) {
-  files.write("w/p/a.md", "private");
+  files.write("w/other machine's/a.md", "private");
+  history->commit("before the machines shared p");
+  files.rename("w/other machine's", "w/p");
   history->commit("about p alone");
   files.write("w/q/b.md", "b");
   files.write("w/p/a.md", "private, too");
@@ -57,7 +61,7 @@ TEST_F(HistoryTest, WhatIsForgottenIsInNoCommit) {
   files.remove_tree("w/p");
   history->forget({"w/p"});
   EXPECT_THAT(story(), ElementsAre("about both"));
-  EXPECT_EQ(git({"log", "--all", "--format=%s", "--", "w/p"}), "");
+  EXPECT_EQ(git({"log", "--all", "--format=%s", "--", "w/p", "w/other machine's"}), "");
   EXPECT_EQ(history->read("HEAD", "w/q/b.md"), "b");
   restart();
   files.write("w/q/b.md", "b2");
@@ -230,6 +234,19 @@ TEST_F(HistoryTest, AMergeByHandIsLeftAlone) {
   git({"merge", "--abort"});
   files.write("w/p/a.txt", "later");
   EXPECT_TRUE(history->commit("later"));
+}
+
+// Else git finds another branch than it began with, and leaves half a merge.
+TEST_F(HistoryTest, CommitsWaitWhileSomebodyPulls) {
+  files.write("w/p/a.md", "a");
+  history->commit("first");
+  git({"remote", "add", "origin", "ext::sleep 2"});
+  std::jthread pull([&] { run_program({"git", "-C", root, "-c", "protocol.ext.allow=always", "pull", "origin", "main"}); });
+  while (!is_git_pulling(root)) std::this_thread::yield();
+  files.write("w/p/a.md", "b");
+  EXPECT_THROW(history->commit("second"), WikiError);
+  pull.join();
+  EXPECT_TRUE(history->commit("third"));
 }
 
 TEST_F(HistoryTest, WhatAKilledRunLeftIsMended) {

@@ -4,14 +4,16 @@
 
 #include "base/log.h"
 #include "core/okf.h"
+#include "core/project_names.h"
 #include "store/care/project_changes.h"
 #include "store/projects/file_moves.h"
 #include "store/projects/lookup.h"
+#include "store/projects/settings.h"
 #include "store/projects/successor.h"
 #include "store/projects/tombstones.h"
 #include "store/projects/workspaces.h"
-#include "wiki/git.h"
 #include "wiki/frontmatter.h"
+#include "wiki/git.h"
 #include "wiki/manifests.h"
 #include "wiki/moved_folders.h"
 #include "wiki/page_files.h"
@@ -54,18 +56,23 @@ bool is_lost(Store& store, const Files& files, const Scope& scope) {
   return !is_known && (!purged_at || has_pages_since(files, scope, *purged_at));
 }
 
+// Each machine has to answer alike, or the one would open what the other has closed. So both projects are closed
+// afterwards if one of them was.
+bool may_join(const projects::Project& lost, const projects::Project& other) {
+  return access::may_join(lost.access_mode, other.access_mode) || !project_names::is_for_all(other.name);
+}
+
 // The one that is here already, under another id.
 std::optional<projects::Project> find_namesake(db::Connection& db, projects::Project& lost) {
   for (projects::Project& other : projects::all(db)) {
     const bool is_same_repository = lost.identity && other.identity && !is_of_other_repository(lost, other);
     if (other.scope.workspace != lost.scope.workspace || !is_same_repository) continue;
-    if (access::may_join(lost.access_mode, other.access_mode)) return std::move(other);
+    if (may_join(lost, other)) return std::move(other);
     lost.identity.reset();
   }
   auto namesake = projects::find_exactly(db, lost.scope.workspace, lost.name);
   if (!namesake) return std::nullopt;
-  if (!is_of_other_repository(lost, *namesake) && access::may_join(lost.access_mode, namesake->access_mode))
-    return namesake;
+  if (!is_of_other_repository(lost, *namesake) && may_join(lost, *namesake)) return namesake;
   lost.name += "-" + lost.scope.project.text().substr(0, 8);
   return std::nullopt;
 }
@@ -114,6 +121,8 @@ void take_in(db::Connection& db, const Files& files, projects::Project lost, Acc
       workspaces::restore(db, {workspace, lost.workspace_name});
   }
   if (const auto namesake = find_namesake(db, lost)) {
+    if (lost.access_mode == AccessMode::restricted)
+      project_settings::set_access_mode(db, namesake->scope.project, lost.access_mode, {});
     settle_pages(db, files, said.scope, namesake->scope);
     place(said.scope, namesake->scope);
     if (namesake->scope.project < lost.scope.project) return;
@@ -140,6 +149,12 @@ bool take_in_lost_project(Wiki& wiki, const Scope& scope) {
   }
   wiki.relocate("take_in_lost_project",
                 [&](db::Connection& db) { take_in(db, files, *project, store.new_projects()); });
+  // Other machines hear from the files what became of it, and whether it is closed.
+  const auto now = store.read([&](db::Connection& db) {
+    auto heir = projects::successor(db, scope);
+    return heir ? heir : projects::get(db, scope.project);
+  });
+  if (now) Manifests(wiki.files()).write(*now);
   log_wiki.info("took in a project that only its files knew",
                 {{"workspace", project->workspace_name}, {"project", project->name}});
   return true;

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "store/pages/listing.h"
+#include "store/projects/scope.h"
 #include "store/projects/settings.h"
 #include "store/projects/tombstones.h"
 #include "store/sessions/sessions.h"
@@ -104,9 +105,35 @@ TEST_P(SharedWikiTest, BothAgreeOnTheProjectsAndKeepAllPages) {
   // Had the second not waited for the first, it would have done the same.
   EXPECT_EQ(texts.at(file_of({older.project, "same.md"})), "older");
   // Both go on with what they had in mind, and the files stay where they are.
+  EXPECT_EQ(newer.store.read([&](db::Connection& db) {
+    return scope::by_id(db, "default", newer.project.project, {.is_unrestricted = true}, Access::write).ids;
+  }), older.project);
   newer.wiki.write({.scope = newer.project, .path = "late.md", .body = "late"}, {});
   EXPECT_EQ(pages_of(newer).at(file_of({older.project, "late.md"})), "late");
   EXPECT_EQ(take_in_lost_projects(first.wiki) + take_in_lost_projects(second.wiki), 0);
+}
+
+TEST_P(SharedWikiTest, WhatOneOfThemHasClosedIsClosedOnBoth) {
+  TestWiki older, newer;
+  const Scope open = older.add_project("payroll"), closed = newer.add_project("payroll");
+  older.wiki.write({.scope = open, .path = "a.md", .body = "everybody's"}, {});
+  newer.store.write("close", [&](db::Connection& db) {
+    project_settings::set_access_mode(db, closed.project, AccessMode::restricted, {});
+  });
+  newer.wiki.write({.scope = closed, .path = "b.md", .body = "secret"}, {});
+  TestWiki &first = GetParam() ? older : newer, &second = GetParam() ? newer : older;
+
+  pull(first, second, false);
+  pull(second, first, true);
+  for (TestWiki* machine : {&older, &newer}) {
+    machine->wiki.refresh_scope_manifests();  // as each start does
+    look(*machine);
+    machine->store.read([&](db::Connection& db) {
+      const auto page = pages::latest(db, open, "b.md");
+      EXPECT_EQ(page ? page->body : "none", "secret");
+      EXPECT_EQ(projects::require(db, open).access_mode, AccessMode::restricted);
+    });
+  }
 }
 INSTANTIATE_TEST_SUITE_P(WhoeverPullsFirst, SharedWikiTest, testing::Bool());
 

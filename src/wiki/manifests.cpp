@@ -4,6 +4,7 @@
 
 #include "base/log.h"
 #include "core/page_path.h"
+#include "core/project_names.h"
 #include "wiki/errors.h"
 #include "wiki/frontmatter.h"
 #include "wiki/staged_file.h"
@@ -48,8 +49,8 @@ std::optional<projects::Project> Manifests::read(const Files& files, const Scope
   const json::Value workspace = content_of(scope.workspace.text());
   const json::Value content = content_of(page_file(scope.workspace, scope.project));
   projects::Project project{.scope = scope,
-                            .workspace_name = std::string(json::text_of(workspace, "workspace")),
-                            .name = std::string(json::text_of(content, "project"))};
+                            .workspace_name = project_names::possible(json::text_of(workspace, "workspace"), ""),
+                            .name = project_names::possible(json::text_of(content, "project"), "")};
   if (project.workspace_name.empty() || project.name.empty()) return std::nullopt;
   if (const auto path = json::text_of(content, "repo_path"); !path.empty())
     project.repo_path = std::string(path);

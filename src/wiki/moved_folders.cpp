@@ -5,7 +5,10 @@
 #include "base/log.h"
 #include "core/project_names.h"
 #include "store/care/project_changes.h"
+#include "store/people/accounts.h"
+#include "store/people/api_credentials.h"
 #include "store/projects/file_moves.h"
+#include "store/projects/settings.h"
 #include "store/projects/successor.h"
 #include "store/projects/workspaces.h"
 #include "wiki/git.h"
@@ -36,6 +39,24 @@ bool follow_names(Wiki& wiki, const projects::Project& project, const projects::
   });
   log_wiki.info("a project got the names that its files have",
                 {{"from", project.workspace_name + "/" + project.name}, {"to", said.workspace_name + "/" + said.name}});
+  return true;
+}
+
+// What was closed on one machine must not be read by everybody on another. To open it again is up to the people of each,
+// but for a server that lets everybody in: its own word means nothing, and would close the others' again.
+bool follow_access(Wiki& wiki, const projects::Project& project, const projects::Project& said) {
+  if (said.access_mode == project.access_mode || project_names::is_for_all(project.name) ||
+      project_names::is_private_profile(project.name))
+    return false;
+  const bool has_people = wiki.store().read([](db::Connection& db) {
+    return api_credentials::any_valid(db, now_micros()) || accounts::people_sign_in(db);
+  });
+  if (said.access_mode == AccessMode::open && has_people) return false;
+  wiki.store().write("follow_access", [&](db::Connection& db) {
+    project_settings::set_access_mode(db, project.scope.project, said.access_mode, {});
+  });
+  log_wiki.warn("a project is open or closed now as on another machine",
+                {{"project", project.name}, {"access", record::name(said.access_mode)}});
   return true;
 }
 
@@ -95,7 +116,10 @@ bool settle_folder(Wiki& wiki, const Scope& folder) {
   if (!is_settled) return false;  // these files have yet to follow a move of ours
   const auto said = Manifests::read(wiki.files(), folder);
   if (project && said) {
-    if (project->scope == folder) return follow_names(wiki, *project, *said);
+    if (project->scope == folder) {
+      const bool is_closed = follow_access(wiki, *project, *said);
+      return follow_names(wiki, *project, *said) || is_closed;
+    }
     // Else it is a copy.
     if (!Manifests::read(wiki.files(), project->scope)) {
       if (!follow_move(wiki, *project, *said)) return false;

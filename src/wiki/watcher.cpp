@@ -199,7 +199,9 @@ void Watcher::reconcile(const std::stop_token& stop) {
           {{"event", "watcher_degraded"}, {"consecutive_failures", failures_}});
     }
   }
-  next_pass_ = Clock::now() + (git::is_free(wiki_.files().root()) ? time_between_passes : time_for_git);
+  // The wiki may just have been cloned anew: nothing tells of its files before a pass has met them.
+  const bool is_soon = (failures_ > 0 && failures_ < alarming_failures) || !git::is_free(wiki_.files().root());
+  next_pass_ = Clock::now() + (is_soon ? time_for_git : time_between_passes);
 }
 
 }  // namespace orvane::wiki

@@ -116,7 +116,7 @@ std::optional<fs::path> working_directory(const ProcessEnv& env) {
   return gone ? std::nullopt : std::optional(std::move(current));
 }
 
-// Old shares have names that are no UTF-8. Agents can only tell them with U+FFFD for such bytes.
+// Old shares have such names.
 fs::path with_names_on_disk(const fs::path& told) {
   if (told.native().find("\uFFFD") == std::string::npos) return told;
   fs::path path;

@@ -19,6 +19,10 @@ std::optional<std::filesystem::path> working_directory(const ProcessEnv& env);
 std::filesystem::path mounted_at(const std::filesystem::path& working_directory,
                                  const ProcessEnv& env);
 
+// The directory of which an agent, a server or one of our own files tells: in a text there is U+FFFD for what is no UTF-8 in
+// its name.
+std::filesystem::path with_names_on_disk(const std::filesystem::path& told);
+
 // Read without the git library: it would add a millisecond to every start, and refuses checkouts
 // that belong to another user, as they often do in containers.
 struct Repository {

@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
+#include "cli/harness/harnesses.h"
 #include "cli/hook/drain.h"
-#include "cli/run/harnesses.h"
-#include "cli/run/saving.h"
-#include "cli/run/workstream.h"
 #include "cli/server/client.h"
-#include "hooks/project_route.h"
+#include "cli/workstreams/saving.h"
+#include "cli/workstreams/workstream.h"
 #include "core/project_names.h"
+#include "hooks/project_route.h"
 
 namespace orvane::cli {
 namespace {

@@ -6,8 +6,8 @@
 #include "base/log.h"
 #include "cli/commands/memory_lock.h"
 #include "cli/hook/spool.h"
-#include "cli/run/journal.h"
 #include "cli/settings/config.h"
+#include "cli/workstreams/journal.h"
 #include "core/data_directory.h"
 #include "wiki/restoring.h"
 

@@ -5,11 +5,11 @@
 
 #include "base/text.h"
 #include "cli/checkout/checkout.h"
-#include "cli/run/earlier_work.h"
 #include "cli/run/menu.h"
-#include "cli/run/picker.h"
-#include "cli/run/workstream.h"
 #include "cli/server/command_scope.h"
+#include "cli/workstreams/earlier_work.h"
+#include "cli/workstreams/picker.h"
+#include "cli/workstreams/workstream.h"
 
 namespace orvane::cli {
 namespace {

@@ -7,13 +7,14 @@
 #include "base/text.h"
 #include "cli/agents/presence.h"
 #include "cli/checkout/checkout.h"
+#include "cli/harness/environment.h"
 #include "cli/jail/jail.h"
 #include "cli/line/invocation.h"
 #include "cli/run/confinement.h"
-#include "cli/run/environment.h"
 #include "cli/run/menu.h"
-#include "cli/run/questions.h"
 #include "cli/server/command_scope.h"
+#include "cli/workstreams/questions.h"
+#include "cli/workstreams/workstream.h"
 
 namespace orvane::cli {
 namespace {
@@ -76,6 +77,7 @@ void take_own_options(RunArgs& args, const Harness& harness) {
 
 const Harness& named_harness(const RunArgs& args, const Localizer& localizer) {
   if (const Harness* harness = find_harness(*args.harness)) return *harness;
+  if (args.harness->starts_with('-')) throw std::runtime_error(localizer.text("cli-run-arguments-need-agent"));
   std::string names;
   for (const Harness& harness : harnesses()) names.append(names.empty() ? "" : ", ").append(harness.name);
   throw std::runtime_error(localizer.text("cli-run-unknown-agent", {{"name", *args.harness}, {"names", names}}));
@@ -96,6 +98,8 @@ Launch launch_of(const RunArgs& args, const Invocation& invocation) {
   refuse_blank(args.workspace, "--workspace");
   refuse_blank(args.project, "--project");
   const Localizer& localizer = invocation.localizer;
+  check_workstream_name(args.workstream, localizer);
+  check_workstream_name(args.new_workstream, localizer);
   const auto directory = working_directory(invocation.env);
   if (!directory) throw std::runtime_error(localizer.text("cli-run-no-directory"));
   Launch launch{.arguments = args.native_args,
@@ -119,6 +123,17 @@ Launch launch_of(const RunArgs& args, const Invocation& invocation) {
   launch.program = program_of(args, *launch.harness, invocation);
   require_program(*launch.harness, launch.program, invocation);
   return launch;
+}
+
+// What takes a value is left to the agent. That complains of an option that it doesn't know, and can't say whose it is.
+void tell_of_misplaced_option(const RunArgs& args, const Invocation& invocation) {
+  constexpr std::string_view options[] = {"--new", "--workstream", "--project", "--project-id"};
+  for (const std::string& word : args.native_args) {
+    if (word == "--") return;
+    const std::string option = word.substr(0, word.find('='));
+    if (std::ranges::count(options, option) > 0)
+      return invocation.note("cli-run-misplaced-option", {{"option", option}, {"agent", *args.harness}});
+  }
 }
 
 int run(const RunArgs& typed, Invocation& invocation) {
@@ -147,7 +162,9 @@ int run(const RunArgs& typed, Invocation& invocation) {
     const Invocation& invocation;
     ~AtEnd() { jail::tell_next_run(invocation); }
   } at_end{here};
-  return launch_and_ask(std::move(launch), wish.offers_next, here);
+  const int status = launch_and_ask(std::move(launch), wish.offers_next, here);
+  if (status != 0 && can_ask()) tell_of_misplaced_option(args, here);
+  return status;
 }
 
 }  // namespace
@@ -155,26 +172,27 @@ int run(const RunArgs& typed, Invocation& invocation) {
 Command run_command() {
   return Command::of<RunArgs>("run", run,
                               {
-                                  option<&RunArgs::workspace>("workspace"),
-                                  option<&RunArgs::project>("project").excludes({"project_id"}),
-                                  option<&RunArgs::project_id>("project_id"),
-                                  option<&RunArgs::workstream>("workstream").excludes({"new"}),
+                                  // In the order in which people need them.
                                   option<&RunArgs::new_workstream>("new"),
+                                  option<&RunArgs::workstream>("workstream").excludes({"new"}),
                                   flag<&RunArgs::or_new>("or_new").only_with("workstream"),
-                                  option<&RunArgs::executable>("executable"),
+                                  flag<&RunArgs::fresh>("fresh"),
                                   flag<&RunArgs::yolo>("yolo").alias("--true-yolo"),
                                   option<&RunArgs::jail>("jail").value("TOGGLES").optional_value(),
                                   flag<&RunArgs::no_jail>("no_jail").excludes({"jail"}),
                                   option<&RunArgs::jail_map>("jail_map").value("DIR"),
                                   option<&RunArgs::jail_rw_map>("jail_rw_map").value("DIR"),
-                                  flag<&RunArgs::fresh>("fresh"),
-                                  flag<&RunArgs::force_unlock>("force_unlock"),
-                                  flag<&RunArgs::no_autowire>("no_autowire"),
-                                  flag<&RunArgs::no_exit_prompt>("no_exit_prompt"),
-                                  flag<&RunArgs::require_server>("require_server"),
                                   option<&RunArgs::profile>("profile"),
                                   option<&RunArgs::env>("env").value("KEY=VALUE").secret(),
                                   option<&RunArgs::env_file>("env_file"),
+                                  option<&RunArgs::project>("project").excludes({"project_id"}),
+                                  option<&RunArgs::project_id>("project_id"),
+                                  option<&RunArgs::workspace>("workspace"),
+                                  option<&RunArgs::executable>("executable"),
+                                  flag<&RunArgs::force_unlock>("force_unlock"),
+                                  flag<&RunArgs::require_server>("require_server"),
+                                  flag<&RunArgs::no_autowire>("no_autowire"),
+                                  flag<&RunArgs::no_exit_prompt>("no_exit_prompt"),
                                   positional<&RunArgs::harness>("harness"),
                                   positional<&RunArgs::native_args>("native_args").rest(),
                               })

@@ -5,13 +5,13 @@
 #include "base/dialog.h"
 #include "cli/agents/presence.h"
 #include "cli/checkout/checkout.h"
-#include "cli/run/earlier_work.h"
 #include "cli/run/menu.h"
-#include "cli/run/picker.h"
-#include "cli/run/projects_here.h"
-#include "cli/run/questions.h"
-#include "cli/run/workstream.h"
 #include "cli/server/command_scope.h"
+#include "cli/workstreams/earlier_work.h"
+#include "cli/workstreams/picker.h"
+#include "cli/workstreams/projects_here.h"
+#include "cli/workstreams/questions.h"
+#include "cli/workstreams/workstream.h"
 #include "core/project_names.h"
 
 namespace orvane::cli {

@@ -3,7 +3,7 @@
 #include "base/error.h"
 #include "cli/checkout/checkout.h"
 #include "cli/hook/config.h"
-#include "cli/run/saving.h"
+#include "cli/workstreams/saving.h"
 
 namespace orvane::cli {
 namespace {

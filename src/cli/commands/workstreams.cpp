@@ -6,11 +6,11 @@
 #include "base/terminal.h"
 #include "base/text.h"
 #include "cli/checkout/checkout.h"
-#include "cli/run/earlier_work.h"
-#include "cli/run/project_choice.h"
-#include "cli/run/questions.h"
-#include "cli/run/workstream.h"
 #include "cli/server/command_scope.h"
+#include "cli/workstreams/earlier_work.h"
+#include "cli/workstreams/project_choice.h"
+#include "cli/workstreams/questions.h"
+#include "cli/workstreams/workstream.h"
 #include "core/untrusted_history.h"
 
 namespace orvane::cli {
@@ -95,9 +95,17 @@ int rename(const RenameWorkstreamArgs& args, Invocation& invocation) {
   if (text::is_blank(args.to)) throw std::runtime_error(invocation.localizer.text("cli-rename-workstream-no-name"));
   if (!args.from && !args.workstream_id)
     throw std::runtime_error(invocation.localizer.text("cli-rename-workstream-no-workstream"));
+  check_workstream_name(args.to, invocation.localizer);
   const hooks::RenameWorkstream request{.from = args.from, .workstream_id = args.workstream_id, .to = args.to};
-  const auto renamed = ask_here<workstreams::Renamed>("/workstream/rename", request, {args.workspace, args.project},
-                                                      !args.json, invocation);
+  const auto renamed = [&] {
+    try {
+      return ask_here<workstreams::Renamed>("/workstream/rename", request, {args.workspace, args.project}, !args.json,
+                                            invocation);
+    } catch (const ServerResponseError& error) {
+      if (error.status != 404) throw;
+      std::throw_with_nested(Context(invocation.localizer.text("cli-rename-workstream-unknown")));
+    }
+  }();
   if (args.json) {
     invocation.print_json(record::to_json(renamed));
   } else if (renamed.from == renamed.to) {

@@ -7,9 +7,9 @@
 #include "base/terminal.h"
 #include "base/text.h"
 #include "cli/doctor/servers.h"
-#include "cli/run/journal.h"
 #include "cli/server/client.h"
 #include "cli/settings/config.h"
+#include "cli/workstreams/journal.h"
 #include "wiki/reconciliation.h"
 
 namespace orvane::cli {

@@ -7,6 +7,7 @@
 
 #include "base/digest.h"
 #include "base/files.h"
+#include "base/text.h"
 #include "base/uuid.h"
 
 namespace orvane::cli {
@@ -47,7 +48,7 @@ void write_cursor_file(const std::filesystem::path& path, const json::Value& cur
     files::create_private_file(beside);
     std::ofstream file(beside, std::ios::binary);
     file.exceptions(std::ios::failbit | std::ios::badbit);
-    file << json::write(cursor);
+    file << text::to_valid_utf8(json::write(cursor));  // paths may be none
     file.close();
     std::filesystem::rename(beside, path);
     if (is_new) remove_oldest(path.parent_path(), most_files);

@@ -37,16 +37,21 @@ FolderRules::FolderRules(const fs::path& checkout, const Invocation& invocation)
   close(files::normalize(invocation.config.data_dir));
 }
 
-std::optional<std::string> FolderRules::refusal(const fs::path& folder) const {
-  std::error_code unknown;
-  if (!fs::exists(folder, unknown)) return localizer_.text("cli-jail-no-folder");
-  if (!fs::is_directory(folder, unknown)) return localizer_.text("cli-jail-not-a-folder");
+std::optional<std::string> FolderRules::exposed_by(const fs::path& folder) const {
   const fs::path path = files::absolutize(folder);
   for (const Closed& closed : closed_)
     if (files::is_within(closed.place, path) || files::is_within(closed.leads_to, path) ||
         files::is_within(path, closed.leads_to))
-      return localizer_.text("cli-jail-closed-folder", {{"folder", shown(closed.name)}});
-  if (path == checkout_) return localizer_.text("cli-jail-checkout");
+      return shown(closed.name);
+  return std::nullopt;
+}
+
+std::optional<std::string> FolderRules::refusal(const fs::path& folder) const {
+  std::error_code unknown;
+  if (!fs::exists(folder, unknown)) return localizer_.text("cli-jail-no-folder");
+  if (!fs::is_directory(folder, unknown)) return localizer_.text("cli-jail-not-a-folder");
+  if (const auto exposed = exposed_by(folder)) return localizer_.text("cli-jail-closed-folder", {{"folder", *exposed}});
+  if (files::absolutize(folder) == checkout_) return localizer_.text("cli-jail-checkout");
   return std::nullopt;
 }
 

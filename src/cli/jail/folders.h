@@ -28,6 +28,8 @@ class FolderRules {
   // `checkout` is there anyway.
   FolderRules(const std::filesystem::path& checkout, const Invocation& invocation);
 
+  // The first of those that whoever sees the folder can read, as people know it.
+  std::optional<std::string> exposed_by(const std::filesystem::path& folder) const;
   // What speaks against a folder, for people; nothing for those that may be shown.
   std::optional<std::string> refusal(const std::filesystem::path& folder) const;
 

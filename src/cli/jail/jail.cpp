@@ -108,6 +108,10 @@ Jail::Jail(const Inmate& inmate, const Invocation& invocation)
       chosen_server_(server_for_directory(invocation.config.data_dir, inmate.directory, invocation.env)),
       key_(key_for(inmate.server)) {
   const auto refuse = [&](std::string_view id) { throw std::runtime_error(invocation.localizer.text(id)); };
+  // The directory itself is in there whatever its user says.
+  if (const auto exposed = rules_.exposed_by(inmate.directory))
+    throw std::runtime_error(invocation.localizer.text(
+        "cli-jail-open-directory", {{"directory", rules_.shown(inmate.directory)}, {"folder", *exposed}}));
   if (boxkeep_.can_mount_folders()) return;
   if (!folders_.empty()) refuse("cli-jail-no-folders");
   // What they say lies in our data directory.

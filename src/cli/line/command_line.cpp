@@ -42,7 +42,8 @@ bool names(const Argument& argument, std::string_view word) {
          (argument.short_name && word == std::string{'-', argument.short_name});
 }
 
-// What somebody has meant who typed the name of no command: one that looks like it, or `auth login` for `login`.
+// What somebody has meant who typed the name of no command: one that looks like it, `auth login` for `login`, or `run claude`
+// for an agent.
 std::string meant_command(const CommandPath& path, const std::string& name) {
   std::vector<std::string> names = {"help"}, members;
   for (const CommandPath& command : commands_below(path)) {
@@ -51,6 +52,7 @@ std::string meant_command(const CommandPath& path, const std::string& name) {
     for (const Command& member : command.back()->members)
       if (member.name == name) members.push_back(fmt::format("{} {}", names.back(), name));
   }
+  if (path.empty() && is_agent(name)) return "run " + name;
   const std::string similar = misspelt(name, names);
   return similar.empty() && members.size() == 1 ? members.front() : similar;
 }

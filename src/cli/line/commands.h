@@ -14,7 +14,7 @@ struct CommandEntry {
   Command (*declare)();
 };
 
-// Both tables stand in cli/all_commands.cpp, which knows what this room does not.
+// This, help_topics and is_agent stand in cli/all_commands.cpp, which knows what this room does not.
 std::span<const CommandEntry> all_commands();
 
 // How help lists them, by what people want to do. Those that stand nowhere here come last.
@@ -23,6 +23,9 @@ struct Topic {
   std::string_view commands;  // with blanks between them
 };
 std::span<const Topic> help_topics();
+
+// Whether `orvane run` starts one of that name.
+bool is_agent(std::string_view name);
 
 // The command of that name, or null. Only the one that is asked for is built.
 const Command* find_command(std::string_view name);

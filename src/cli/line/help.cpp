@@ -184,7 +184,7 @@ std::string help_text(const HelpRequest& request, const Localizer& localizer, st
       if (argument.needed) usage += " " + argument.usage();
       else if (!argument.alternative.empty())
         usage += fmt::format(" <{}|{}>", argument.usage(), usage_of(*path.back(), argument.alternative));
-      else if (is_place) usage += " [" + argument.value_text() + "]";
+      else if (is_place) usage += " [" + argument.value_text() + "]" + (argument.takes_rest ? "..." : "");
     }
   }
   for (const Argument& argument : global_arguments())

@@ -2,9 +2,9 @@
 
 #include "base/error.h"
 #include "base/files.h"
-#include "cli/run/crush.h"
+#include "cli/harness/crush.h"
 #include "cli/run/history.h"
-#include "cli/run/workstream.h"
+#include "cli/workstreams/workstream.h"
 
 namespace orvane::cli {
 

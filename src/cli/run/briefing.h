@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "cli/run/harnesses.h"
+#include "cli/harness/harnesses.h"
 #include "cli/server/client.h"
 #include "store/sessions/managed_runs.h"
 

@@ -3,13 +3,13 @@
 #include "base/digest.h"
 #include "base/error.h"
 #include "cli/checkout/checkout.h"
+#include "cli/harness/connect.h"
 #include "cli/jail/jail.h"
-#include "cli/run/connect.h"
-#include "cli/run/journal.h"
-#include "cli/run/project_choice.h"
-#include "cli/run/questions.h"
-#include "cli/run/workstream.h"
 #include "cli/settings/sandbox.h"
+#include "cli/workstreams/journal.h"
+#include "cli/workstreams/project_choice.h"
+#include "cli/workstreams/questions.h"
+#include "cli/workstreams/workstream.h"
 
 namespace orvane::cli {
 namespace {

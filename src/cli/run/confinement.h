@@ -5,8 +5,8 @@
 #include <string>
 #include <vector>
 
+#include "cli/harness/environment.h"
 #include "cli/jail/folders.h"
-#include "cli/run/environment.h"
 #include "cli/run/launch.h"
 
 namespace orvane::cli {

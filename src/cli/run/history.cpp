@@ -3,10 +3,10 @@
 #include <fmt/format.h>
 
 #include "base/text.h"
-#include "cli/run/claude_background.h"
-#include "cli/run/harnesses.h"
-#include "cli/run/session_stores.h"
-#include "cli/run/transcript.h"
+#include "cli/harness/claude_background.h"
+#include "cli/harness/harnesses.h"
+#include "cli/harness/session_stores.h"
+#include "cli/workstreams/transcript.h"
 #include "core/sanitize.h"
 #include "core/untrusted_history.h"
 
@@ -55,7 +55,7 @@ transcripts::LocalSession find_previous(const managed_runs::Session& previous, c
 
 std::string history_of(const transcripts::LocalSession& session, const std::filesystem::path& directory,
                        const Invocation& invocation) {
-  const Transcript transcript = read_transcript(session, directory, {}, invocation);
+  const Conversation transcript = read_transcript(session, directory, {}, invocation);
   const Sanitizer sanitizer(invocation.config.sanitize.extra_patterns, invocation.config.sanitize.allowlist);
   std::vector<std::string> entries;
   std::size_t bytes = 0;

@@ -8,16 +8,16 @@
 #include "base/foreground_program.h"
 #include "base/terminal.h"
 #include "cli/agents/presence.h"
+#include "cli/harness/connect.h"
 #include "cli/hook/managed_run.h"
 #include "cli/run/briefing.h"
-#include "cli/run/connect.h"
 #include "cli/run/ending.h"
-#include "cli/run/known_checkouts.h"
 #include "cli/run/opening.h"
-#include "cli/run/saving.h"
 #include "cli/run/session_choice.h"
-#include "cli/run/workstream.h"
 #include "cli/transcripts/local_sessions.h"
+#include "cli/workstreams/known_checkouts.h"
+#include "cli/workstreams/saving.h"
+#include "cli/workstreams/workstream.h"
 #include "core/agents/traits.h"
 
 namespace orvane::cli {
@@ -184,7 +184,7 @@ class Run {
       const SavedRun saved = save_run(folder, server, invocation_);
       // It may have complained of its arguments, or nothing was said.
       if (!saved.is_heard_of && entry_.exit_code == 0) tell_of_missing_session();
-      else if (!saved.is_linked && saved.events > 0 && traits_of(entry_.agent).listens_from == HookEvent::session_start)
+      else if (!saved.is_linked && saved.is_used && traits_of(entry_.agent).listens_from == HookEvent::session_start)
         invocation_.note("cli-run-not-told", {{"agent", std::string(label_of(entry_.agent))},
                                               {"server", display_server_url(server_)}});
       tell_of(saved);

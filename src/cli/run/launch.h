@@ -6,8 +6,8 @@
 #include <optional>
 #include <string>
 
+#include "cli/harness/harnesses.h"
 #include "cli/line/invocation.h"
-#include "cli/run/harnesses.h"
 
 namespace orvane::cli {
 

@@ -8,7 +8,7 @@
 #include "base/terminal.h"
 #include "base/text.h"
 #include "cli/run/confinement.h"
-#include "cli/run/questions.h"
+#include "cli/workstreams/questions.h"
 
 namespace orvane::cli {
 namespace {

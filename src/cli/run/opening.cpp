@@ -8,9 +8,9 @@
 #include "base/pause.h"
 #include "base/text.h"
 #include "cli/hook/patience.h"
-#include "cli/run/project_choice.h"
-#include "cli/run/questions.h"
-#include "cli/run/workstream.h"
+#include "cli/workstreams/project_choice.h"
+#include "cli/workstreams/questions.h"
+#include "cli/workstreams/workstream.h"
 
 namespace orvane::cli {
 namespace {
@@ -78,7 +78,7 @@ std::string_view reason_for(const std::exception& error) {
 
 // What may be wrong when something answers, but not as our server does.
 std::string_view hint_on(const std::exception& error, const ServerTarget& server, const Localizer& localizer) {
-  if (server_transport_failed(error)) return {};
+  if (server_transport_failed(error) || !Url::parse(server.url())) return {};
   const auto* refusal = find_in_chain<ServerResponseError>(error);
   const int status = refusal ? refusal->status : 0;
   if (refusal && status != 404 && status != 405 && (status < 300 || status > 399)) return {};
@@ -117,6 +117,7 @@ std::optional<managed_runs::Started> HeldRun::open(hooks::StartRun request, Laun
   const TypedProject named{launch.workspace, launch.project, launch.project_id};
   ProjectChoice project(request, named, server_, invocation_);
   try {
+    const bool begins_project = project.begins_one();
     auto started = project.resolve(can_ask(), [&](const hooks::CheckoutRequest& checkout) {
       static_cast<hooks::CheckoutRequest&>(request) = checkout;
       return open_or_make(request, launch);
@@ -128,15 +129,18 @@ std::optional<managed_runs::Started> HeldRun::open(hooks::StartRun request, Laun
       }
       project.remember(*started.resolved_project);
     }
+    if (begins_project) invocation_.note("cli-run-new-project", {{"project", *launch.project}});
     heartbeat_ = std::jthread([this, run = started.run_id](const std::stop_token& stop) { keep_alive(run, stop); });
     return started;
   } catch (const std::exception& error) {
-    const bool is_away = is_server_away(error);
+    const bool is_away = is_server_away(error) || is_server_in_trouble(error);
     if (!is_away || launch.requires_server || project.id())
       std::throw_with_nested(Context(invocation_.localizer.text(
           is_away && !launch.requires_server ? "cli-run-project-needs-server" : reason_for(error))));
-    // A wrong name or certificate doesn't go by itself.
-    invocation_.note(server_unreachable(error) ? "cli-run-without-server" : "cli-run-server-out-of-reach",
+    // A wrong name, a wrong certificate and a full disk don't go by themselves.
+    invocation_.note(server_unreachable(error) ? "cli-run-without-server"
+                     : is_server_away(error)   ? "cli-run-server-out-of-reach"
+                                               : "cli-run-server-in-trouble",
                      {{"server", display_server_url(server_)},
                       {"agent", std::string(label_of(request.agent))},
                       {"error", text::shortened_to_characters(error_chain(error).back(), 200)}});

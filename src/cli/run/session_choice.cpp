@@ -1,14 +1,17 @@
 #include "cli/run/session_choice.h"
 
 #include <algorithm>
+#include <map>
+#include <tuple>
 
 #include "base/text.h"
 #include "cli/agents/table.h"
-#include "cli/run/claude_background.h"
-#include "cli/run/kiro.h"
-#include "cli/run/questions.h"
-#include "cli/run/session_stores.h"
+#include "cli/checkout/event_project.h"
+#include "cli/harness/claude_background.h"
+#include "cli/harness/kiro.h"
+#include "cli/harness/session_stores.h"
 #include "cli/transcripts/local_sessions.h"
+#include "cli/workstreams/questions.h"
 #include "core/clean_text.h"
 
 namespace orvane::cli {
@@ -29,7 +32,8 @@ class Choice {
     if (started_.native_session_id) return linked();
     if (launch_.fresh)
       invocation_.note("cli-run-fresh", {{"harness", name_}, {"workstream", started_.workstream_name}});
-    if (launch_.fresh || launch_.new_workstream || !started_.may_adopt_existing_session) return std::nullopt;
+    if (launch_.fresh || launch_.new_workstream || !started_.may_adopt_existing_session || is_elsewhere())
+      return std::nullopt;
     if (!launch_.harness) return newest();
     return can_ask() && is_conversation(harness_, launch_.arguments) ? chosen() : std::nullopt;
   }
@@ -52,6 +56,7 @@ class Choice {
       EarlierSession earlier{id, started_.source_cursor};
       return harness_.agent == AgentKind::claude_code ? followed(std::move(earlier), *session) : earlier;
     }
+    if (started_.is_session_empty) return std::nullopt;
     check_store(id);
     if (!started_.source_cursor) return std::nullopt;  // nothing was ever said there, and some agents keep no such session
     invocation_.note("cli-run-session-gone", {{"harness", name_},
@@ -130,10 +135,25 @@ class Choice {
     return session ? std::optional(EarlierSession{std::move(*session)}) : std::nullopt;
   }
 
+  // Its user has named another project than the one of the sessions here.
+  bool is_elsewhere() const { return launch_.workspace || launch_.project || started_.resolved_project; }
+
   std::vector<LocalSession> here() const {
     auto sessions = transcripts::find_local_sessions(harness_.agent, store_, launch_.directory,
                                                      std::chrono::steady_clock::now() + 2s);
-    std::erase_if(sessions, [&](const LocalSession& each) { return !can_resume(harness_, each, launch_.directory); });
+    // A folder in the checkout may have a project of its own.
+    const auto project_of = [&](const std::string& directory) {
+      const EventProject found = find_event_project(directory, {}, invocation_.env);
+      return std::tuple(found.workspace, found.project, found.identity);
+    };
+    std::map<std::string, bool> is_of_project;
+    const auto own = project_of(launch_.directory);
+    std::erase_if(sessions, [&](const LocalSession& each) {
+      const auto [known, is_new] = is_of_project.try_emplace(each.directory);
+      if (is_new) known->second = project_of(each.directory) == own;
+      return !known->second || !can_resume(harness_, each, launch_.directory) ||
+             std::ranges::count(started_.sessions_elsewhere, each.id) > 0;
+    });
     return sessions;
   }
 

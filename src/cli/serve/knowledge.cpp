@@ -24,7 +24,8 @@ Knowledge::Knowledge(const Services& services, bool is_lasting)
   if (consolidator_)
     session_worker_ = std::make_unique<knowledge::SessionWorker>(
         store_, *consolidator_, std::chrono::seconds(config.llm_quota_cooldown_secs),
-        knowledge::StoredPause(config.data_dir, route));
+        knowledge::StoredPause(config.data_dir, route),
+        [&models] { return models.answered_at(llm::Workload::consolidation); });
 }
 
 void Knowledge::schedule(Scheduler& scheduler) {

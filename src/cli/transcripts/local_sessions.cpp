@@ -126,7 +126,9 @@ class Search {
   // The directory that a session means by `place`; empty where that is none of ours.
   const std::string& find(const std::string& place) {
     const auto [known, is_new] = known_.try_emplace(place);
-    if (is_new && place.starts_with('/') && home_of(place) == home_) known->second = place;
+    if (!is_new || !place.starts_with('/')) return known->second;
+    const fs::path directory = with_names_on_disk(place);
+    if (home_of(directory) == home_) known->second = directory;
     return known->second;
   }
 

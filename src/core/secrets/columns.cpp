@@ -21,11 +21,33 @@ std::string_view plain(std::string_view cell) {
 // "----+----", "|---|:--|"
 bool is_ruler(std::string_view line) { return line.find_first_not_of("-=+|: \t\r") == line.npos; }
 
+std::string_view line_above(std::string_view text, std::size_t begin) {
+  if (begin == 0 || text[begin - 1] != '\n') return {};
+  const std::string_view above = text.substr(0, begin - 1);
+  return above.substr(above.rfind('\n') + 1);  // npos + 1 is 0
+}
+
 // What separates the cells.
 char separator_of(std::string_view line) {
   for (const char separator : {'|', '\t', ',', ';'})
     if (line.find(separator) != line.npos) return separator;
-  return '\n';
+  return line.find("  ") != line.npos ? ' ' : '\n';
+}
+
+// Separators within quotes belong to the cell. Programs that separate columns by blanks put two or more between them.
+std::vector<std::string_view> cells_of(std::string_view line, char separator) {
+  std::vector<std::string_view> cells;
+  bool is_quoted = false;
+  std::size_t begin = 0;
+  for (std::size_t i = 0; i < line.size(); ++i) {
+    if (line[i] == '"') is_quoted = !is_quoted;
+    if (is_quoted || line[i] != separator || (separator == ' ' && !line.substr(i).starts_with("  "))) continue;
+    cells.push_back(line.substr(begin, i - begin));
+    if (separator == ' ') i = std::min(line.find_first_not_of(' ', i), line.size()) - 1;
+    begin = i + 1;
+  }
+  cells.push_back(line.substr(begin));
+  return cells;
 }
 
 // "Password", "user_password"; not a line of code with commas in it.
@@ -67,7 +89,7 @@ std::vector<std::string_view> values_at(std::string_view text, std::size_t& at) 
 }  // namespace
 
 std::string columns_of_passwords() {
-  return R"((?im)(?:password|passwd|passwort|senha|pwd)["'`* ]*(?:[,;|\t\r]|$))";
+  return R"((?im)(?:password|passwd|passwort|senha|pwd)["'`* ]*(?:[,;|\t\r]|  |$))";
 }
 
 void find_columns_of_passwords(std::string_view text, std::vector<Found>& found) {
@@ -81,12 +103,16 @@ void find_columns_of_passwords(std::string_view text, std::vector<Found>& found)
     std::string_view line = text.substr(begin, at - begin);
     if (std::ranges::count(line, '"') % 2 == 1) line.remove_prefix(line.rfind('"') + 1);  // the table begins in a text
     const char separator = separator_of(line);
-    const std::vector<std::string_view> heads = text::split(line, separator);
+    const std::vector<std::string_view> heads = cells_of(line, separator);
     if (std::ranges::count_if(heads, [](std::string_view cell) { return !plain(cell).empty(); }) < 2) continue;
+    // With numbers, or in the middle of a table, it is a row: the program `passwd` in a list of packages.
+    const std::string_view above = line_above(text, begin);
+    const bool has_number = std::ranges::any_of(heads, [](std::string_view cell) { return plain(cell).find_first_of("0123456789") == 0; });
+    if (has_number || (!is_ruler(above) && cells_of(above, separator).size() == heads.size())) continue;
     while (at + 1 < text.size()) {
       const std::size_t end = std::min(text.find('\n', at + 1), text.size());
       const std::string_view row = text.substr(at + 1, end - at - 1);
-      const std::vector<std::string_view> cells = text::split(row, separator);
+      const std::vector<std::string_view> cells = cells_of(row, separator);
       if (!is_ruler(row) && cells.size() < heads.size()) break;
       if (row.empty()) break;
       for (std::size_t i = 0; !is_ruler(row) && i < heads.size(); ++i) {

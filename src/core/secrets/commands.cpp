@@ -17,6 +17,7 @@ enum class Form {
   glued,       // -pX: otherwise the program asks for it
   login,       // -u ana:X
   percent,     // -U ana%X
+  comma,       // -u ana,X
   position,    // the word at this place behind the program and its subcommand
   oracle,      // ana/X@db
 };
@@ -57,7 +58,12 @@ constexpr Row rows[] = {
     {"security", Form::apart, "-p -w"},
     {"altool", Form::apart, "-p"},
     {"net", Form::position, "user", 2},
+    {"net", Form::position, "use", 3},
+    {"nmcli", Form::apart, "password"},
+    {"snmpwalk snmpget snmpset", Form::next, "-c"},
+    {"lftp ncftp", Form::comma, "-u"},
     {"wpa_passphrase", Form::position, "", 2},
+    {"pulumi", Form::position, "set", 2, "--secret"},
     {"ansible-vault", Form::position, "encrypt_string", 1},
     {"bw", Form::position, "unlock", 1},
     {"bw", Form::position, "login", 2},
@@ -168,10 +174,11 @@ class Command {
     } else if (row.form == Form::glued) {
       return;
     }
-    if (row.form != Form::login && row.form != Form::percent) return add(begin, word.end);
-    const std::size_t separator = text_.substr(begin, word.end - begin).find(row.form == Form::login ? ':' : '%');
+    const char sign = row.form == Form::login ? ':' : row.form == Form::percent ? '%' : row.form == Form::comma ? ',' : 0;
+    if (sign == 0) return add(begin, word.end);
+    const std::size_t separator = text_.substr(begin, word.end - begin).find(sign);
     if (separator == std::string_view::npos || separator == 0) return;
-    if (row.form == Form::percent) return add(begin + separator + 1, word.end);
+    if (sign != ':') return add(begin + separator + 1, word.end);
     const std::string_view login = text_.substr(begin, word.end - begin);
     if (separator + 1 < login.size() && is_login("", login, "")) found_.push_back({begin, word.end, "login"});
   }

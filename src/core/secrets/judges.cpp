@@ -32,19 +32,36 @@ constexpr std::string_view value_words =
     "string str text varchar char bytes buffer object any unknown number int integer bool boolean float null nil "
     "none undefined void true false yes no on off required optional nullable hidden input missing invalid "
     "incorrect wrong empty unset set redacted value default self this mandatory forbidden expired basic bearer "
-    "digest inherit same-origin include omit !0 !1";
+    "digest inherit same-origin include omit !0 !1 !secret !vault !ref !sub !env !getatt !reference";
 
 // What follows an option that a sentence is about.
 constexpr std::string_view prose_words =
     "to is and or for the a an in on if when as with must can may will option flag argument parameter instead was "
     "has from by at it not but are be should which that then value string text int prompt environment variable "
-    "options flags arguments callback";
+    "options flags arguments callback request requests";
+
+// "%s", "%#x", "%-10v"
+bool is_format(std::string_view value) {
+  constexpr std::size_t longest = 6;
+  return value.size() > 1 && value.size() <= longest && value[0] == '%' && is_letter(value.back()) &&
+         value.find_first_not_of("#+- .0123456789", 1) == value.size() - 1;
+}
+
+// "xxx", "sk-..."
+bool is_left_out(std::string_view value) {
+  constexpr std::size_t longest = 6;
+  if (value.size() >= 3 && value.size() <= longest && all_of(value, [](char c) { return (c | 0x20) == 'x'; })) return true;
+  for (const std::string_view dots : {"...", "…"})
+    if (value.ends_with(dots)) return value.size() <= longest + dots.size();
+  return false;
+}
 
 // A variable, a placeholder, or nothing.
 bool is_reference(std::string_view value) {
   constexpr std::string_view openings = "$ % < {{ @{ #{ [REDACTED: env: process.env os.environ os.getenv ENV[ "
                                         "getenv( System.getenv http:// https://";
-  if (value.starts_with('%') && !value.ends_with('%') && !value.starts_with("%(") && value != "%s") return false;
+  if (value.starts_with('%') && !value.ends_with('%') && !value.starts_with("%(") && !is_format(value)) return false;
+  if (is_left_out(value)) return true;
   // "?1", ":password" and "@password" stand for values in SQL.
   if (value.starts_with('?') && all_of(value.substr(1), is_digit)) return true;
   if ((value.starts_with(':') || value.starts_with('@')) && value.size() > 1 &&
@@ -75,6 +92,24 @@ bool names_secret(std::string_view value) {
 bool is_member(std::string_view value) {
   const auto parts = text::split(value, '.');
   return parts.size() > 1 && all_of(parts, [](std::string_view part) { return is_identifier(part); });
+}
+
+// What is called, as the expressions cut it out: "toUint8Array(key"
+bool is_call(std::string_view value) {
+  const std::size_t open = value.find('(');
+  if (open == value.npos) return false;
+  const std::string_view name = value.substr(0, open);
+  return (is_identifier(name) || is_member(name)) && (!looks_random(name) || consists_of_words(name));
+}
+
+// REFRESH_TOKEN = "refresh_token" gives a name a name.
+bool repeats_name(std::string_view name, std::string_view value) {
+  const auto letters = [](std::string_view text) {
+    std::string result = text::ascii_lower(text);
+    std::erase_if(result, [](char c) { return !is_letter(c) && !is_digit(c); });
+    return result;
+  };
+  return names_secret(value) && letters(name).find(letters(value)) != std::string::npos;
 }
 
 bool is_variable(std::string_view value) {
@@ -127,7 +162,9 @@ bool is_sentence(std::string_view value) {
 // "correct-horse-battery", but not "end-to-end"
 bool is_phrase(std::string_view value) {
   const auto words = text::split(value, '-');
-  return words.size() > 2 && all_of(words, [](std::string_view word) { return word.size() > 3 && all_of(word, is_lower); });
+  constexpr std::size_t longest_particle = 3;
+  const auto count = std::ranges::count_if(words, [](std::string_view word) { return word.size() > longest_particle; });
+  return words.size() > 2 && count > 1 && (words[0].size() > longest_particle) && all_of(value, [](char c) { return is_lower(c) || c == '-'; });
 }
 
 struct Form {
@@ -144,6 +181,13 @@ struct Form {
   }
 };
 
+// Each word has a vowel. "tvnb" is a piece of something random.
+bool can_be_spoken(std::string_view word) {
+  return word.find_first_of("aeiouyAEIOUY") != word.npos || word == "http" || word == "https" || word == "html";
+}
+
+std::string_view line_of(std::string_view after) { return after.substr(0, after.find_first_of("\r\n")); }
+
 char next_of(std::string_view after) { return after.empty() ? '\n' : after[0]; }
 
 // Whether the line or the text in quotes says no more.
@@ -151,6 +195,11 @@ bool ends_line(std::string_view after) {
   while (!after.empty() && is_blank(after[0])) after.remove_prefix(1);
   return after.empty() || after[0] == '\n' || after[0] == '\r' || after[0] == '#' || after[0] == '\\' ||
          after[0] == '"';
+}
+
+// Whether no other word of the sentence follows.
+bool ends_phrase(std::string_view after) {
+  return ends_line(after) || std::string_view(",;!?)'*`").find(after[0]) != std::string_view::npos;
 }
 
 bool is_code(std::string_view value, char next) {
@@ -210,7 +259,9 @@ bool is_id(std::string_view word) {
   static const RE2 id(
       R"((?i)(?:0x)?[0-9a-f]{7,16}|(?:0x)?[0-9a-f]{40}|[0-9a-f]{7,40}\.\..*|[0-9a-f]{64}|[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12})"
       R"(|(?:srvtoolu|toolu|call|msg|ses|prt|req|resp|rs|fc|item|run|thread|step|gen|chatcmpl|cmpl|asst|file|evt)[_-].*)"
+      R"(|(?:user|cus|acct|org|team|proj|prod|price|sub)_[0-9a-z]{8,})"
       R"(|sha[0-9]+[-:].*|xn--.*)"
+      R"(|[a-z][a-z0-9-]*-[0-9a-f]{7,10}-[a-z0-9]{5})"  // a pod of Kubernetes
       R"(|AAAA[A-Z](?:3NzaC1|2VjZHNh|nNr).*)");  // the public key of SSH
   return RE2::FullMatch(word, id);
 }
@@ -219,15 +270,13 @@ bool consists_of_words(std::string_view text) {
   for (const char* end : {"Auth", "Token", "Key", "Secret", "Password", "Session", "Credentials"})
     if (text.ends_with(end)) return true;  // "SigV4Auth"
   const bool has_digit = any_of(text, is_digit);
-  std::size_t readable = 0, length = 0;
+  std::size_t readable = 0, begin = 0;
   for (std::size_t i = 0; i <= text.size(); ++i) {
+    if (i < text.size() && is_lower(text[i])) continue;
+    const std::string_view word = text.substr(begin, i - begin);
+    if (word.size() >= (has_digit ? 4 : 3) && can_be_spoken(word)) readable += word.size();
     const bool begins = i + 1 < text.size() && is_upper(text[i]) && is_lower(text[i + 1]);
-    if (i < text.size() && is_lower(text[i])) {
-      ++length;
-      continue;
-    }
-    if (length >= (has_digit ? 4 : 3)) readable += length;
-    length = begins ? 1 : 0;
+    begin = begins ? i : i + 1;
   }
   return readable * 2 >= text.size();
 }
@@ -250,6 +299,13 @@ bool can_be_secret(std::string_view value) {
          !is_one_of(text::ascii_lower(value), value_words);
 }
 
+bool is_unmistakable(std::string_view secret) {
+  constexpr std::size_t shortest = 8, longest = 200;
+  return secret.size() >= shortest && secret.size() <= longest && any_of(secret, is_digit) && any_of(secret, is_letter) &&
+         !is_id(secret) && can_be_secret(secret) && secret.find("[REDACTED:") == secret.npos &&
+         !(is_identifier(secret) && secret.find('_') != secret.npos);
+}
+
 bool tells_password(std::string_view name, std::string_view value, std::string_view after) {
   const Form form(name);
   const char next = next_of(after);
@@ -257,6 +313,7 @@ bool tells_password(std::string_view name, std::string_view value, std::string_v
   if (!form.is_quoted && !ends_line(after))
     while (value.ends_with('.')) value.remove_suffix(1);
   if (!can_be_secret(value)) return false;
+  if (repeats_name(name, value) || (!form.is_quoted && is_call(value))) return false;
   if (looks_random(value) || looks_generated(value)) return next != '(';
   if (form.is_quoted) {
     // "Enter your password" is what a form shows, and {"error": "password: 'x' is ..."} speaks of it.
@@ -305,16 +362,27 @@ bool tells_option(std::string_view name, std::string_view value, std::string_vie
 
 bool is_spoken(std::string_view name, std::string_view value, std::string_view after) {
   constexpr std::string_view methods =
-      "base64 sha1 sha256 sha512 md5 utf8 utf-8 argon2 argon2id pbkdf2 oauth2 x509 ascii85 rfc3339";
+      "base64 sha1 sha256 sha512 md5 utf8 utf-8 argon2 argon2id pbkdf2 oauth2 x509 ascii85 rfc3339 hs256 rs256 es256";
   if (Form(name).is_quoted) return tells_password(name, value, after);
   while (value.ends_with('.') || value.ends_with('!') || value.ends_with('?')) value.remove_suffix(1);
   const bool is_mixed = value.size() >= 5 && any_of(value, is_digit) && any_of(value, is_letter);
   const std::string word = text::ascii_lower(value);
+  // "The password is 4711.", but not "is 1024 bits long"
+  constexpr std::size_t shortest = 4, longest = 12;
+  if (value.size() >= shortest && value.size() <= longest && all_of(value, is_digit)) return ends_phrase(after);
   if (value.ends_with(')') && is_identifier(value.substr(0, value.find('(')))) return false;  // "varchar(255)"
   if (looks_generated(value)) return !is_reference(value) && !is_path(value);
   return (is_mixed || is_phrase(value)) && !names_secret(value) && !is_reference(value) && !is_path(value) &&
          !is_code(value, next_of(after)) && !is_one_of(word, methods) &&
          !is_one_of(std::string_view(word).substr(0, word.find('-')), methods);  // "base64-encoded"
+}
+
+bool is_phrase_of_words(std::string_view, std::string_view value, std::string_view) {
+  constexpr std::string_view others = "only using used before after between into when then each any all same also never always again twice";
+  return !is_sentence(value) && std::ranges::none_of(text::split(value, ' '), [&](std::string_view word) {
+    return is_one_of(word, others) || is_one_of(word, prose_words) || is_one_of(word, value_words) || word.ends_with("ed") ||
+           word.ends_with("ing");
+  });
 }
 
 bool is_login_word(std::string_view name, std::string_view value, std::string_view after) {
@@ -359,19 +427,24 @@ bool tells_setting(std::string_view, std::string_view setting, std::string_view 
       value = plain;
       after = rest;
     }
+    // What stands behind the name of another setting, in code: "HOST_KEY: OTHER_KEY,"
+    const std::string_view name_alone = value.substr(0, value.find_last_not_of(",;)}]") + 1);
+    if (!can_be_secret(name_alone) || is_call(value)) return false;
+    // "ID_TOKEN: Send a token for the user."
+    if (form.is_colon && all_of(value, is_letter) && is_sentence(std::string(value).append(line_of(after)))) return false;
   }
-  if (!can_be_secret(value)) return false;
+  if (!can_be_secret(value) || repeats_name(name, value)) return false;
   const Telling telling = told_by(name);
   if (is_plain_key(name) || (telling <= Telling::faintly && !is_variable)) return looks_random(value);
   // A program may call anything a key; what a shell gets to know is one.
   if (is_variable && telling <= Telling::faintly && form.is_quoted) return any_of(value, is_digit);
-  if (is_variable) return !is_one_of(value, "0 1");
+  if (is_variable) return value.size() > 2 || !all_of(value, is_digit);
   return telling == Telling::password ? tells_password(before, value, after) : tells_token(before, value, after);
 }
 
 bool is_authorization(std::string_view, std::string_view value, std::string_view) {
   const std::string_view token = value.substr(value.rfind(' ') + 1);  // npos + 1 is 0
-  return can_be_secret(token) && !names_secret(token) && token.size() >= 8 &&
+  return can_be_secret(token) && !is_call(token) && !names_secret(token) && token.size() >= 8 &&
          (any_of(token, is_digit) || token.size() >= 16);
 }
 
@@ -391,6 +464,11 @@ bool has_login(std::string_view, std::string_view url, std::string_view) {
   const std::string_view password = rest.substr(rest.find(':') + 1);
   const std::size_t end = std::min(password.find_first_not_of("0123456789"), password.size());
   return end == 0 || end == password.size() || password[end] != '/';
+}
+
+bool opens_address(std::string_view, std::string_view value, std::string_view) {
+  return any_of(value, is_digit) && any_of(value, is_letter) && !consists_of_words(value) &&
+         (looks_random(value) || value.size() >= 16 || all_of(value, [](char c) { return is_lower(c) || is_digit(c); }));
 }
 
 bool is_login(std::string_view, std::string_view value, std::string_view) {

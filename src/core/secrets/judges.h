@@ -27,6 +27,9 @@ bool is_id(std::string_view word);
 // can't be secrets.
 bool can_be_secret(std::string_view value);
 
+// Whether the same word can hardly stand anywhere and mean something else.
+bool is_unmistakable(std::string_view secret);
+
 // "src/auth/jwt2.ts", but not a key in base64 with a slash in it.
 bool is_path(std::string_view value);
 
@@ -46,6 +49,9 @@ bool tells_option(std::string_view name, std::string_view value, std::string_vie
 
 // For "the password is ...": sentences go on in many ways.
 bool is_spoken(std::string_view name, std::string_view value, std::string_view after);
+
+// For "correct horse battery staple": sentences have other words.
+bool is_phrase_of_words(std::string_view name, std::string_view value, std::string_view after);
 
 // For what stands behind somebody's address, "ana@acme.dev / ...": also times and commits do.
 bool is_login_word(std::string_view name, std::string_view value, std::string_view after);
@@ -70,6 +76,9 @@ bool is_text(std::string_view name, std::string_view value, std::string_view aft
 
 // For URLs: a port is no password, http://localhost:80/@x.
 bool has_login(std::string_view name, std::string_view url, std::string_view after);
+
+// For the last part of an address that lets in whoever has it: an invitation, a new password, a hook.
+bool opens_address(std::string_view name, std::string_view value, std::string_view after);
 
 // For "user:password" of curl's option. Others take a user's and a group's number so.
 bool is_login(std::string_view name, std::string_view value, std::string_view after);

@@ -44,10 +44,15 @@ bool has_long_piece(std::string_view text) {
   return false;
 }
 
+// Lists of checksums have such lines.
+bool is_hexadecimal(std::string_view text) {
+  return text.find_first_not_of("0123456789abcdefABCDEF") == text.npos;
+}
+
 bool is_full(std::string_view line, Range piece) {
   const std::string_view text = line.substr(piece.begin, piece.end - piece.begin);
   return text.size() >= shortest && text.size() <= longest && piece.begin <= most_before &&
-         line.size() - piece.end <= most_behind && looks_random(text);
+         line.size() - piece.end <= most_behind && looks_random(text) && !is_hexadecimal(text);
 }
 
 // Whether the lines that begin there belong to a certificate, a public key or a signature. Headers may stand between.

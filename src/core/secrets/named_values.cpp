@@ -116,6 +116,15 @@ std::string_view value_at(std::string_view text, std::size_t place, std::size_t 
   return {};
 }
 
+// The next text in quotes, behind the quote and the comma that end the one before.
+std::string_view next_of_list(std::string_view text, std::size_t place) {
+  static const RE2 item(R"(["']?[ \t]*,\s*\\*["']([^"'\\\r\n]+))");
+  re2::StringPiece groups[2];
+  const std::size_t from = place - 1 + (text[place - 1] == '\\');
+  if (!item.Match(text, from, std::min(text.size(), from + longest_judged), RE2::ANCHOR_START, groups, 2)) return {};
+  return {groups[1].data(), groups[1].size()};
+}
+
 // "Password: " is all that the text in quotes says.
 bool ends_quote(std::string_view text, const Assignment& assignment) {
   const auto begin = static_cast<std::size_t>(assignment.name.data() - text.data());
@@ -166,13 +175,22 @@ void find_named_values(std::string_view text, std::vector<Found>& found) {
     const auto begin = static_cast<std::size_t>(value.data() - text.data());
     const std::string_view before = text.substr(name_begin, begin - name_begin);
     const bool is_quoted = before.ends_with('"') || before.ends_with('\'') || before.ends_with('`');
-    if (assignment->compares && !is_quoted) continue;
+    // typeof config.credentials === "function"
+    if (assignment->compares && (!is_quoted || std::ranges::all_of(value, [](char c) { return kind_of(c) == small; }))) continue;
     const auto judge = telling == Telling::password ? tells_password : telling == Telling::a_key ? tells_token : tells_random;
     if (!judge(before, value, text.substr(begin + value.size()))) continue;
     if (value.end() == text.substr(0, assignment->value + longest_judged).end())
       value = value_at(text, assignment->value, longest_value);
     add(value, telling);
     place = std::max(place, begin + value.size() - 1);
+    if (before.find('[', assignment->name.size()) == before.npos) continue;
+    // passwords: ["...", "..."]
+    while (place + 2 < text.size()) {
+      value = next_of_list(text, place + 2);
+      if (value.empty() || !judge(before, value, {})) break;
+      add(value, telling);
+      place = static_cast<std::size_t>(value.end() - text.data()) - 1;
+    }
   }
 }
 

@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include "core/secrets/asked_for.h"
+#include "core/secrets/codes.h"
 #include "core/secrets/columns.h"
 #include "core/secrets/commands.h"
 #include "core/secrets/judges.h"
@@ -22,6 +24,7 @@ std::span<const SecretPattern> token_patterns() {
       "(?:" + next_line + header + ")*?(?:" + next_line + R"([A-Za-z0-9+/=]{16,}[ \t]*)+)";
   const std::string line_end = R"((?:\r?(?m:$)|["'\\…]|\.\.\.))";
   const std::string no_letter = "(?:^|[^A-Za-z]|%[0-9A-Fa-f]{2})";
+  const std::string no_base64 = "(?:^|[^A-Za-z0-9+/]|%[0-9A-Fa-f]{2})";
 
   static const SecretPattern patterns[] = {
       {"private_key", "(?s)" + key_begin + ".*?" + key_end},
@@ -44,8 +47,9 @@ std::span<const SecretPattern> token_patterns() {
       {"aws_key", R"((?:\b|%[0-9A-Fa-f]{2})((?:AKIA|ASIA)[0-9A-Z]{16})\b)"},
       {"google_api_key", "AIza[A-Za-z0-9_-]{30,}"},
       {"google_api_key", R"(AQ\.Ab8[A-Za-z0-9_-]{30,})"},
-      {"google_oauth", "1//[0-9A-Za-z_-]{20,}"},
-      {"meta_token", "EAA[A-Za-z0-9]{20,}"},
+      // Pictures in base64 are full of such letters.
+      {"google_oauth", no_base64 + "(1//[0-9A-Za-z_-]{20,})"},
+      {"meta_token", no_base64 + "(EAA[A-Za-z0-9]{20,})"},
       {"telegram_token", R"((?:\b|bot)([0-9]{6,10}:(?:AA[A-Za-z0-9_-]{30,}|[A-Za-z0-9_-]{34,35}))(?:\b|$))"},
       {"ghl_token", "pit-[0-9A-Fa-f]{8}(?:-[0-9A-Fa-f]{4}){3}-[0-9A-Fa-f]{12}"},
       {"slack_token", "xox[abprs]-[A-Za-z0-9-]{10,}"},
@@ -60,8 +64,8 @@ std::span<const SecretPattern> token_patterns() {
                       R"(webhooks/[0-9]+/[A-Za-z0-9_-]{16,})"},
       {"webhook_url", R"(https://[a-z0-9.-]+\.webhook\.office\.com/[^\s"'\\]+)"},
       {"vendor_token", forms_of_tokens()},
-      {"jwt", R"(eyJ[A-Za-z0-9_-]{16,}\.[A-Za-z0-9_-]{16,}\.[A-Za-z0-9_-]{16,})"},
-      {"base64_json_token", "eyJ[A-Za-z0-9_+/-]{40,}={0,2}"},
+      {"jwt", R"(eyJ[A-Za-z0-9_-]{16,}\.(?:eyJ[A-Za-z0-9_-]{8,}|[A-Za-z0-9_-]{16,})\.[A-Za-z0-9_-]{16,})"},
+      {"base64_json_token", "(?:^|[^A-Za-z0-9+]|%[0-9A-Fa-f]{2})(eyJ[A-Za-z0-9_+/-]{40,}={0,2})"},
       {"url_credentials", R"([a-zA-Z][a-zA-Z0-9+.-]*://[^:/\s]*:[^@\s]+@[^\s]+)", has_login},
   };
   return patterns;
@@ -118,13 +122,14 @@ std::span<const SecretPattern> value_patterns() {
   const std::string is = R"((?:\\*["'])?\]?[ \t]*(?:=>|:=|[=:]|：)[ \t]*)";
   const std::string shown = "(?i)(?:[a-z0-9]+_)*(?:password|passphrase|secret|token|api[ _-]?key|senha|passwort)";
   const std::string spoken =
-      R"((?i)(?:^|[^a-z/])(?:password|passphrase|passcode|passwort|kennwort|wachtwoord|api[ _-]?key|senha|contraseña|clave)"
+      R"((?i)(?:^|[^a-z/])(?:password|passphrase|passcode|passwort|kennwort|wachtwoord|api[ _-]?key|senha|contraseña|clave|api-schlüssel|chave de api)"
       R"(|(?:client|shared|app|encryption|master)[ _-](?:secret|key)|mot de passe|mdp|hasło|пароль|密码|密碼|パスワード|pw|pwd))";
   const std::string belongs_to =
       R"((?:(?:[ \t]+(?:is|was)[ \t]+(?:generated|created))?[ \t]+(?:for|on|of|do|da|de|del|für|auf|pour|para|von|от))"
       R"((?:[ \t]+[^\s:=]+){1,3}?)?)";
   const std::string leads_to_value =
-      R"([ \t]*(?:(?:[ \t]|['’])(?:is|was|é|è|s|ist|war|lautet|es|est)(?:[ \t]+now)?[ \t]*:?[ \t]|是|は|->|=>|→|[ \t][-–—][ \t]))";
+      R"([ \t]*(?:(?:[ \t]|['’])(?:is|was|(?:should|must|will) be|é|è|s|ist|war|lautet|es|est)(?:[ \t]+(?:now|jetzt|agora|ahora))?[ \t]*:?[ \t]|是|は|->|=>|→|[ \t][-–—][ \t]))";
+  const std::string logins = "credentials|creds|user ?/ ?pass(?:word)?|zugangsdaten|anmeldedaten|credenciais|credenciales|identifiants";
   const std::string option = R"((?:^|[^a-zA-Z0-9-])--?(?:[a-z0-9]+-|store|key)*)";
   const std::string next_word = R"((?:[ \t]+|\\*["'],\s*))";
   const std::string call_with_password =
@@ -152,21 +157,37 @@ std::span<const SecretPattern> value_patterns() {
       {"password", find_passwords_of_commands},
       {"password", find_columns_of_passwords, columns_of_passwords()},
       {"password", find_inserted_passwords, inserts_of_passwords()},
+      {"password", find_answers, commands_for_secrets()},
+      {"password", find_lists_of_codes, lists_of_codes()},
       {"private_key", find_lines_of_keys},
       {"secret", find_values_of_kubernetes, R"(\bkind\\*"?:[ \t]*\\*"?Secret)"},
       // "The password for the database is ...", "Password -> ...", "the password was changed to ...", "password (...)"
       with_value("password", spoken + "(?:" + belongs_to + leads_to_value + R"([ \t]*|(?:[ \t]+[a-z]+){0,2}[ \t]+)"
                    R"((?:changed|set|reset|updated)[ \t]+to[ \t]+|[ \t]+\())", is_spoken),
       {"password", spoken + belongs_to + R"([ \t]*(?::|：)[ \t]*([^\s"'`\\(){}\[\],;<>&|]+))", is_spoken},
-      with_value("password", R"((?i)\b(?:chang|set|reset|updat)[a-z]*[ \t](?:[^\s:=.]+[ \t]){0,3}?(?:password|passphrase|passwort|pw|pwd))"
-                   R"([ \t]+(?:to|auf)[ \t]+)", is_spoken, R"((?i)(?:password|passphrase|passwort|pw|pwd)[ \t]+(?:to|auf)[ \t])"),
+      with_value("password", R"((?i)\b(?:chang|set|reset|updat|änder|troqu|troc|mud|cambi)[a-z]*[ \t](?:[^\s:=.]+[ \t]){0,3}?(?:password|passphrase|passwort|senha|contraseña|pw|pwd))"
+                   R"([ \t]+(?:to|auf|para|a|por)[ \t]+)", is_spoken,
+                 R"((?i)(?:password|passphrase|passwort|senha|contraseña|pw|pwd)[ \t]+(?:to|auf|para|a|por)[ \t])"),
+      {"password", R"((?i)([^\s"'`\\(){}\[\],;<>&|]+)[`"']?[ \t]+(?:as|als|como)[ \t]+(?:(?:the|your|my|a|new|a nova)[ \t]+){0,2}(?:password|passphrase|passwort|senha|pw)\b)",
+       is_spoken, R"((?i)[ \t](?:as|als|como)[ \t][^\r\n]{0,12}(?:password|passphrase|passwort|senha|pw)\b)"},
+      with_value("password", R"((?i)\buser(?:name)?[ \t:]+[\w.@-]+,?[ \t]+pass[ \t:]+)", is_spoken),
       with_value("password", spoken + "[ \\t]+`?", follows_name),
       // "The login is ana / ...", "credentials: ana:..."
-      with_value("password", R"((?i)\b(?:login|credentials|creds)(?:[ \t]+(?:is|are))?[ \t:]+[\w.@-]+(?:[ \t]+/[ \t]+|[ \t]*:[ \t]*))",
+      with_value("password", R"((?i)\b(?:login|)" + logins + R"()(?:[ \t]+(?:is|are|sind|são))?[ \t:]+[\w.@-]+(?:[ \t]+/[ \t]+|[ \t]*:[ \t]*))",
        is_spoken),
+      with_value("password", R"((?i)\b(?:)" + logins + R"()[^\r\n:.]{0,30}:[ \t]+[\w.@-]+[ \t/]+)", is_spoken,
+       "(?i)(?:" + logins + R"()[\w \t]*:[ \t])"),
+      {"password", R"((?i:\bpassphrase)(?:[ \t]+is|[ \t]*[:=])[ \t]*["']?([a-z]{3,10}(?: [a-z]{3,10}){3,9})(?:["'.!\\\r\n]|$))", is_phrase_of_words, R"((?i:passphrase)(?:[ \t]+is|[ \t]*[:=])[ \t]*["']?[a-z]{3})"},
+      {"token", R"((?i)(?:password|passwd|secret|token|login|key)[_-]([a-z0-9]{12,})\b)", tells_random},
       {"password", R"(@[\w-]+(?:\.[\w-]+)+(?:[ \t]*[:/][ \t]*|[ \t]+with[ \t]+)([^\s"'`\\(){}\[\],;<>&|/:]{6,}))", is_login_word},
       {"password", R"(\b(?:[aA]dmin(?:istrator)?(?:[ \t]+/[ \t]+|:)|root[ \t]+/[ \t]+)([^\s"'`\\(){}\[\],;<>&|/:]{6,}))", is_login_word},
-      {"password", R"(\b(?:PIN|OTP)(?:[ \t]+(?:code|is)|[ \t]*[:=])+[ \t]*([0-9]{4,8})\b)"},
+      {"password", R"((?:\b(?:PIN|OTP)|(?i:\b(?:my|your|mein|meine|dein|ihr|meu|seu|sua|mi|tu) (?:pin|otp|code|código)|\bpasscode|otp["'])"
+                   R"(|\b(?:verification|security|access|alarm|door|login|confirmation|one-time|2fa|mfa)[ _-](?:code|pin))"
+                   R"(|(?:bestätigungs|sicherheits|zugangs)code|código de (?:verificação|verificación|segurança|seguridad|acesso|acceso))))"
+                   R"((?:["']?[ \t]*[:=]|[ \t]+(?:code|number|is|was|ist|lautet|é|es|est)[ \t])+[ \t]*["']?(?:G-)?([0-9]{4,8}|[0-9]{3}[ -][0-9]{3})\b)"},
+      // Keys for the programs that show such codes.
+      {"password", R"((?i:\b(?:totp|2fa|mfa|authenticator|setup key)\b)[^\r\n]{0,40}?[^\w%-]([A-Z2-7]{4}(?:[ -]?[A-Z2-7]{4}){3,15})\b)", has_digits,
+       R"((?i:\b(?:totp|2fa|mfa|authenticator|setup key)\b)[^\r\n]*[A-Z2-7]{4}[ -]?[A-Z2-7]{4})"},
       {"password", R"((?i)\b(?:recovery|backup|license|product)[ _-]?(?:key|code)s?[^\w\r\n]{1,6}(?:is[ \t:]+)?)"
                    R"(((?:[a-z0-9]{4,10}[-, \t]+){2,}[a-z0-9]{4,10})\b)", has_digits},
       {"password", R"((?i)\b(?:(?:seed|recovery|secret)[ _-]?(?:phrase|words)|mnemonic)[^\w\r\n]{1,6}(?:is[ \t:]+)?["']?)"
@@ -179,10 +200,12 @@ std::span<const SecretPattern> value_patterns() {
       {"password", R"(\b(?:echo|printf|yes)(?:[ \t]+-[a-zA-Z]+)*[ \t]+\\*["']?([^\s|"']+)\\*["']?[ \t]*\|[ \t]*)"
                    R"((?:(?:sudo[ \t]+)?(?:su|kinit|chpasswd|passwd|smbpasswd|cryptsetup)\b|sudo[^|\r\n]*[ \t]-S)"
                    R"(|[^|\r\n]*(?:--password-stdin|[ \t]secrets?[ \t]|[ \t]env[ \t]add[ \t])))", tells_option},
-      {"password", R"(\b(?:sudo|su|passwd|chpasswd|smbpasswd|cryptsetup|kinit|vncpasswd)\b[^|<\r\n]*<<<[ \t]*\\*["']?([^\s"'\\]+))",
+      {"password", R"(\b(?:sudo|su|secret|passwd|chpasswd|smbpasswd|cryptsetup|kinit|vncpasswd)\b[^|<\r\n]*<<<[ \t]*\\*["']?([^\s"'\\]+))",
        tells_option},
       {"password", R"(\b(?:chpasswd|passwd)\b[^|<\r\n]*<<-?[ \t]*["']?\w+["']?[ \t]*\r?\n([^\s]+))", tells_option},
-      {"password", R"(> AUTH[ \t]+(\S+))", is_spoken},
+      {"password", R"((?:> AUTH[ \t]+|::add-mask::)(\S+))", is_spoken},
+      // jwt.sign(payload, "..."), createHmac("sha256", "...")
+      {"password", R"re((?:\bjwt\.\w+|[hH]mac\w*)\((?:[^()"',\r\n]+|["'][^"'\r\n]*["']),[ \t]*b?["']([^"'\r\n]+))re", follows_name},
       {"password", R"(--from-literal[ =]\\*["']?[\w.-]+=\\*["']?([^\s"'\\]+))", tells_option},
       // What is typed into a field for passwords: by a test's code, by a browser's tool, and as the page shows it.
       {"password", field + R"([^"'\r\n]*\\*["'][^"'\r\n;]*(?:\b(?:fill|type|[sS]end_?[kK]eys|press[sS]equentially|set[vV]alue)\(|with:)[ \t]*\\*["']([^"'\\\r\n]+))",
@@ -198,12 +221,13 @@ std::span<const SecretPattern> value_patterns() {
       // What a plan would change: "old" -> "new"
       {"password", R"(\[REDACTED:[a-z_]+\]\\*"[ \t]*->[ \t]*\\*"([^"\\\r\n]+))", tells_option},
       {"password", R"((?:Unseal|Recovery) Key [0-9]+:[ \t]*(\S+))"},
-      {"password", R"((?i)\b(?:backup|recovery) codes[^\r\n]*:[ \t]*\r?\n((?:[ \t*-]*[0-9a-z]{4,}(?:[ -][0-9a-z]{4,})*[ \t]*(?:\r?\n|$))+))", has_digits},
       {"password", R"((?:AUTH|LOGIN|CREDENTIALS)=\\*["']?[\w.@-]+:([^\s"'\\]+))", is_spoken},
       {"password", R"([pP]assword[ \t(][ \t]*\\*["']([^"'\\\r\n]+))", follows_name},
       {"url_credentials", "https?://([A-Za-z0-9_-]{20,})@"},
       {"token", R"(\b(?:sig|X-(?:Amz|Goog)-(?:Signature|Security-Token))=([A-Za-z0-9%+/=]{30,}))"},
-      {"token", R"([?&](?:key|code|auth|k)=([A-Za-z0-9%+/=._~-]{20,}))", tells_random},
+      {"token", R"([?&](?:key|code|auth|k|t|tkn|ticket|invite|invitation|pwd)=([A-Za-z0-9%+/=._~-]{16,}))", tells_random},
+      {"token", R"((?i)https?://[^\s"'<>]*(?:invit|join|reset|verif|activat|magic|confirm|hooks|unsubscribe)[^\s"'<>]*/(?:[a-z]{2}-[0-9a-z]+-)?([0-9a-z_-]{7,})(?:[^\w/-]|/?[^\w/-]|/?$))",
+       opens_address, "(?i)[/_-](?:invit|join|reset|verif|activat|magic|confirm|hooks|unsubscribe)"},
       with_value("password", "(?i)" + option + "(?:password|passwd|passphrase|pass|secret|secret-string)" + next_word,
        tells_option),
       with_value("token", "(?i)" + option + "(?:token|(?:api|access|secret|private|auth)-?key)" + next_word,
@@ -213,7 +237,7 @@ std::span<const SecretPattern> value_patterns() {
       {"password", R"((?i)(?:\bpassword|\bidentified (?:with \S+ )?by)[ \t]+\\*'([^'\r\n]+)')", tells_option},
       {"password", R"((?i)\bidentified by[ \t]+\\*"([^"\\\r\n]+))", tells_option},
       {"password", R"((?i)\bset password[^;\r\n]*?password[ \t]*\(\\*["']([^"'\\\r\n]+))", tells_option},
-      {"login", R"((?i)\bbasic[ \t]+([a-z0-9+/_-]{4,}={0,2}))", is_basic_login},
+      {"login", R"((?i)\bbasic[ \t]+([a-z0-9+/_-]{4,}={0,2}))", is_basic_login, R"((?i:\bbasic)[ \t]+[A-Za-z0-9+/_-]+[A-Z0-9+/=])"},
       {"login", R"((?i)auth\\*"[ \t]*:[ \t]*\\*"([a-z0-9+/_-]{4,}={0,2}))", is_basic_login},
       {"password", R"((?i)<(?:[a-z0-9_.:-]*(?:password|passwd|passphrase|secret|apikey|token))(?:\s[^<>]*)?>)"
                    R"(([^<>\s][^<>]*)</)", is_text},
@@ -225,6 +249,9 @@ std::span<const SecretPattern> value_patterns() {
       {"password", R"((?m)^(?:localhost|\*|[\w-]+(?:\.[\w-]+)+):(?:[0-9]+|\*):[\w*-]+:[\w.*-]+:(\S+)$)", nullptr, R"(:(?:[0-9]+|\*):[\w*-]+:)"},
       {"password", R"((?i)<input\b[^<>]*type=\\*["']?password\b[^<>]*[ \t]value=\\*["']([^"'\\\r\n]+))", tells_option},
       {"password", R"(\bjdbc:oracle:[a-z]+:[^/\s]+/([^@\s]+)@)"},
+      {"password", R"([\w.-](?::([^\s@:/"']+)@(?:tcp|unix)\(|/([^\s@:/"']+)@//[\w.-]+))", nullptr, R"(@(?:tcp|unix)\(|@//)"},
+      {"password", R"(\bWIFI:[^\r\n"']*?;P:((?:[^;\\\r\n]|\\.)+))", nullptr, "WIFI:"},
+      {"password", R"((?i)\bPRAGMA[ \t]+(?:hex)?(?:re)?key[ \t]*=[ \t]*["']([^"'\r\n]+)|\bATTACH DATABASE\b[^;\r\n]*\bKEY[ \t]+["']([^"'\r\n]+))", nullptr, R"((?i)\b(?:PRAGMA[ \t]+\w*key|ATTACH DATABASE)\b)"},
       // define('DB_PASSWORD', '...'), setProperty("db.password", "...")
       {"password", R"(\([ \t]*\\*["'])" + secret_variable + R"(\\*["'],[ \t]*\\*["']([^"'\\\r\n]+))", tells_option},
       {"password", R"(\([ \t]*\\*["'][A-Za-z0-9_.#=\[-]*)" + secret_member + R"(\]?\\*["'],[ \t]*\\*["']([^"'\\\r\n]+))", follows_name},
@@ -234,6 +261,15 @@ std::span<const SecretPattern> value_patterns() {
       // {"key": "password", "value": "..."}, {"element": "Password field", "ref": "e12", "text": "..."}
       {"password", R"((?i)\\*"(?:key|name|element|selector|label|field|target)\\*"[ \t]*:[ \t]*\\*"(?:your |new |current |confirm )?[a-z0-9_.#=\[-]*)" + secret_member +
                    R"((?:[ \])*:]|field|input|box)*\\*",\s*)" + value_of_object, tells_password},
+      // process.env.JWT_SECRET || "...", ${DB_PASSWORD:-...}
+      {"password", secret_variable + R"((?:\\*["']?[\])])?[ \t]*(?:\|\||\?\?|or|:-)[ \t]*\\*["']([^"'\\\r\n]+))", tells_option,
+       R"((?:PASSWORD|PASS|TOKEN|SECRET|KEY)["'\])]*[ \t]*(?:\|\||\?\?|or|:-))"},
+      // password = crypt("...")
+      {"password", secret_member + R"([ \t]*(?:=>|[=:])[ \t]*(?:new[ \t]+)?(?:crypt|hashpw|[\w.]*hash[\w.]*|String|Secret\w*)\([ \t]*b?\\*["']([^"'\\\r\n]+))", tells_option,
+       secret_member + R"([ \t]*(?:=>|[=:])[ \t]*(?:new[ \t]+)?[\w.]*(?:crypt|hash|String|Secret)\w*\()"},
+      // login(page, "ana@acme.dev", "...")
+      {"password", R"((?i:log_?in|sign_?in|auth\w*)\([^()\r\n]*["'][\w.+-]+@[\w.-]+["'],[ \t]*["']([^"'\\\r\n]+))", tells_option,
+       R"((?i:log_?in|sign_?in|auth\w*)\([^()\r\n]*@)"},
       // {"db_password": {"type": "string", "value": "..."}}
       {"password", "(?i)" + secret_member + R"(\\*"[ \t]*:[ \t]*\{\s*)" + value_of_object, tells_password},
       // variable "db_password" { default = "..." }
@@ -249,6 +285,9 @@ std::span<const SecretPattern> value_patterns() {
       {"password", R"((?i)\|[ \t]*[`*]*(?:\w+[ \t]+)?(?:password|passphrase|passwort|kennwort|senha|contraseña|pw)[`*]*[ \t]*\|[ \t]*`?)"
                    R"(([^\s`|*"'\\]+)`?[ \t]*\|)", is_spoken},
       {"cookie", R"((?i)\b(?:set-)?cookie\\*["']?:[ \t]*(?:\\*["'])?([a-z0-9_.-]+=[^\r\n"'\\]+))"},
+      {"cookie", R"(\.cookie[ \t]*=[ \t]*\\*["'`]([A-Za-z0-9_.-]+=[^\r\n"'`\\]+))"},
+      // A browser's, as curl and wget keep them.
+      {"cookie", R"((?m)^(?:#HttpOnly_)?[\w.-]+\t(?:TRUE|FALSE)\t[^\t\r\n]*\t(?:TRUE|FALSE)\t[0-9]+\t[^\t\r\n]+\t([^\s]+))", nullptr, R"(\t(?:TRUE|FALSE)\t)"},
       {"cookie", R"([ \t](?:-b|--cookie)[ \t=]+\\*\$?\\*["']([A-Za-z0-9_.-]+=[^\r\n"'\\]+))"},
       {"auth_header", R"((?i)\bauthorization\\*["']?[ \t]*[:=,][ \t]*\\*["']?[a-z][a-z0-9-]*[ \t]+([^\r\n"'\\<>{}]+))",
        is_authorization},

@@ -28,7 +28,7 @@ bool speaks_of_secret(std::string_view text) {
   static const RE2 telling(
       R"((?i)passw|passphrase|passcode|(?:^|[^a-z])(?:pass|pw|pwd|pat|psk|creds)(?:[^a-z]|$)|secret|token)"
       R"(|(?:^|[^a-z])(?:log|sign)(?:ged|ed)?[ -]?in(?:[^a-z]|$)|auth(?:[^o]|ori[sz]|$)|credential|cookie|sess(?:ion|id)|jwt|bearer)"
-      R"(|(?:api|access|private|signing|master|license|encryption)[ _-]?key|master\.key|senha|kennwort|contrase|mot de passe|wachtwoord|hasło)"
+      R"(|(?:api|access|private|signing|master|license|encryption)[ _-]?key|master\.key|senha|chave|zugangsdaten|credencia|kennwort|contrase|mot de passe|wachtwoord|hasło)"
       R"(|пароль|密码|密碼|パスワード|비밀번호|[ \t]--?(?:key|p|w)[ \t=])");
   re2::StringPiece found;
   for (std::size_t at = 0; telling.Match(text, at, text.size(), RE2::UNANCHORED, &found, 1);) {
@@ -79,6 +79,12 @@ bool is_in_table(std::string_view above) {
   return speaks_of_secret(head);
 }
 
+// "cus_NffrFeUfNV2Hib", "0xC9AF...": services name customers and prices so, and tokens are longer or say what they are.
+bool is_named_id(std::string_view word) {
+  static const RE2 id("(?:0x)?(?:[0-9a-f]+|[0-9A-F]+)|[a-z]{2,10}_[0-9A-Za-z]{8,27}"), token("(?:[srp]k|key|api|live|test|pat|tok|token|secret|auth)_.*");
+  return RE2::FullMatch(word, id) && !RE2::FullMatch(word, token);
+}
+
 class Word {
  public:
   // The word around a run of letters and digits; nothing in front of `from` belongs to it.
@@ -116,6 +122,7 @@ class Word {
   bool is_token() const {
     constexpr std::size_t shortest = 24, shortest_run = 14;
     const Range range = secret();
+    if (is_named_id(text_.substr(range.begin, range.end - range.begin))) return false;
     bool has[4] = {};
     for (std::size_t i = range.begin; i < range.end; ++i) {
       const Kind kind = kind_of(text_[i]);

@@ -6,6 +6,7 @@
 #include "base/digest.h"
 #include "base/text.h"
 #include "core/sanitize.h"
+#include "core/secrets/patterns.h"
 
 namespace orvane {
 namespace {
@@ -25,7 +26,7 @@ std::string filled(std::string_view shape) {
 }
 
 bool shows_secret(const std::string& text) {
-  for (const std::string& secret : {password, human, token, hex, std::string("483920"), std::string("Xk9"), std::string("vB7"), std::string("pL3"),
+  for (const std::string& secret : {password, human, token, hex, std::string("483920"), std::string("Y3DP"), std::string("Xk9"), std::string("vB7"), std::string("pL3"),
                                     std::string("hF1")})
     if (text.find(secret) != text.npos) return true;
   return false;
@@ -115,6 +116,19 @@ const char* const shapes_of_secrets[] = {
            "chpasswd <<EOF\nana:¤\nEOF", "echo ¤ | wrangler secret put DB", "echo \"¤\" | vercel env add DB production",
            "kubectl create secret generic db --from-literal=foo=¤", "127.0.0.1:6379> AUTH ¤", "openssl passwd -6 ¤",
            "twine upload -u ana -p ¤ dist/*", "bindpw ¤", "{SSHA}¶", "fc-9f8e7d6c5b4a39281706f5e4d3c2b1a0",
+           // Only the command tells what it has printed.
+           "$ echo $DB_PASSWORD\n¤\n$ make", "op read op://shop/db/password\n¤", "terraform output -raw db_password\n¤",
+           // Said once, and used again.
+           "password: ¤\nThen run `deploy ana ¤` again.", "passwords: ['x1y2z3', '¤']", "${DB_PASSWORD:-\"¤\"}",
+           "use ¤ as the password", "the db password should be ¤", "user ana, pass ¤", "user/pass: ana/¤", "Das neue Passwort ist jetzt ¤.",
+           "Der API-Schlüssel ist ¢", "Troque a senha para ¤", "jwt.sign(payload, '¤')", "createHmac('sha256', '¤')", "::add-mask::¤",
+           // Codes, and addresses that let anybody in.
+           R"({"backup_codes":["8f3k-483920","483920-qx7r"]})", "Recovery codes\n 1. q8zr483920\n 2. 483920ab", "the password is 483920.",
+           "Die PIN lautet 483920.", "Your verification code is G-483920", "código de verificação: 483920", "Can't scan? Enter this setup key: JBSW Y3DP EHPK 3PXP",
+           "https://acme.dev/invite/¢", "https://acme.slack.com/join/shared_invite/zt-1a2b3c-¶", "WIFI:T:WPA;S:Cafe;P:¤;;",
+           "acme.dev\tTRUE\t/\tTRUE\t1799999999\tsid\t¤",
+           "USER  PASSWORD  ROLE\nana   ¤  admin", "user,password\nana,\"a,¤\"", "ana:¤@tcp(db:3306)/shop", "PRAGMA key = '¤'",
+           "login(page, 'ana@acme.dev', '¤')", "nmcli dev wifi connect Cafe password ¤", "lftp -u ana,¤ acme.dev",
            // Other kinds.
            "seed phrase: able about above absent absorb abstract absurd abuse access accident account ¤",
 };
@@ -159,7 +173,16 @@ const char* const ordinary_texts[] = {
            "git@github.com:acme/api2.git", "<string name=\"password\">Password</string>", "INSERT INTO users (name, plan2) VALUES ('ana', 'pro2027')", "id,name,plan\n1,ana,pro2027\n", "| Token | Kind |\n|---|---|\n| if2 | word3 |",
            "docker run -e POSTGRES_PASSWORD_FILE=/run/secrets/pw postgres:16", "rsync -a dist/ ana@web1.acme.dev:www2027/",
            "Move the password page from users2 to accounts2", "fetch(url, { credentials: 'same-origin' })", "WHERE pass = ?1 AND subject = ?2", "SET password = :password WHERE pin = @pin", "openssl req -new -key key.pem -out a.csr",
+           "if (typeof config.credentials === \"function\") {", "printf(\"shared secret: %x\", secret)", "REFRESH_TOKEN = \"refresh_token\"",
+           "{DATA_KEY: OTHER_KEY}", "SECURITY_KEY = 2", "ID_TOKEN: Send a token for the user.", "this.secret = toUint8Array(secret);",
+           "password: !secret wifi_password", "password: ***", "API_KEY=sk-...", "password_encryption = scram-sha-256",
+           "signer: new AwsSdkSigV4Signer(), // for the session", "apt\tlogin\t1:4.13\napt\tpasswd\t1:4.13\napt\tlibclang1-14\t14.0.6",
+           "auth-token-service-5c7d8f9b6-q8z3r   1/1   Running   3d", "Failed password for root from 203.0.113.7 port 51234 ssh2",
+           "jwt.decode(token, options, 'HS256')", "https://acme.dev/join/team", "echo $PATH\n/usr/bin", "cat VERSION\nv2.4.1-beta3",
            // Ids and checksums, with and without a telling word.
+           "customer cus_Nf3rFeU7NV2HibAb12Qx", "\"C9AFA9D845BA75166B5C215767B1D6934E50C3DB36E89B127B8A622B120F6721\",\n"
+           "\"60FED4BA255A9D31C961EB74C6356D68C049B8923B61FA6CE669622E60F29FB6\",",
+           "![](data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==)",
            "commit 3f2a9c1d5e6b7a8c9d0e1f2a3b4c5d6e7f8a9b0c", "the token check came with 3f2a9c1", "index 3f2a9c1..5d6e7f8 100644",
            "session_id: 0192f3c4-7a1b-7c2d-8e3f-4a5b6c7d8e9f", "session 0192f3c4-7a1b-7c2d-8e3f-4a5b6c7d8e9f has ended",
            R"({"type":"tool_use","id":"toolu_01XFDUDYJgAACzvnptvVoYEL","name":"Read"})",
@@ -181,6 +204,12 @@ const char* const ordinary_texts[] = {
            "login takes 300ms in staging2", "a key insight: tests first", "Key: value pairs", "Cookie banner: dismissed",
            "base64 text: VGhlIHF1aWNrIGJyb3duIGZveCBqdW1wcyBvdmVy", "| Name | Token |\n|---|---|\n| ana | yes |",
 };
+
+TEST(SecretShapesTest, EachPatternCompiles) {
+  for (const auto patterns : {secrets::token_patterns(), secrets::setting_patterns(), secrets::value_patterns()})
+    for (const secrets::SecretPattern& pattern : patterns)
+      EXPECT_TRUE(pattern.compiled().ok()) << pattern.expression() << "\n" << pattern.compiled().error();
+}
 
 TEST(SecretShapesTest, OrdinaryTextsStayWhole) {
   for (const char* text : ordinary_texts) EXPECT_EQ(Sanitizer().clean(text), text);

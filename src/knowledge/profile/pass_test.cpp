@@ -134,6 +134,35 @@ TEST_F(ProfilePassTest, WhatSomebodyWantsNoLongerGoes) {
   }
 }
 
+TEST_F(ProfilePassTest, OneHabitTakesThePlaceOfAnotherOnlyWhereNobodyHasBoth) {
+  const struct {
+    const char *first, *second;
+    bool has_both;
+  } cases[] = {
+      {"run the tests before each commit", "run the linter before each commit", true},
+      {"add types to Python functions", "add docstrings to Python functions", true},
+      {"write commit messages in English", "write commit messages in German", false},
+      {"use vim keys", "use emacs keys", false},
+      {"use pnpm", "use yarn", false},
+      {"use pnpm", "never use yarn", true},
+  };
+  for (const auto& [first, second, has_both] : cases) {
+    memory.store.write("forget", [](db::Connection& db) {
+      db.run("DELETE FROM profile_candidates");
+      db.run("DELETE FROM observations");
+    });
+    const auto line = [](std::string_view habit) {
+      return fmt::format("In all my projects {}", habit);
+    };
+    say("api", line(first));
+    say("web", line(second));
+    run();
+    EXPECT_THAT(preview().waiting, IsEmpty());
+    EXPECT_EQ(std::ranges::count(told(), line(first)), has_both) << first;
+    EXPECT_EQ(std::ranges::count(told(), line(second)), 1) << second;
+  }
+}
+
 TEST_F(ProfilePassTest, WhatPeopleMakeOfAnEntryStays) {
   say_everywhere();
   run();
@@ -210,17 +239,19 @@ TEST_F(ProfilePassTest, WhoDeletesTheFileOfAnEntryForgetsIt) {
 TEST_F(ProfilePassTest, TextsOfToolsAndModelsSpeakForNobody) {
   say("api", "hello");
   say("web", "hello");
-  const auto write = [&](const char* project, TrustClass trust) {
+  const auto write = [&](const char* project, TrustClass trust, json::Object frontmatter = {}) {
     const Scope scope = memory.add_project(project);
     memory.store.write("write", [&](db::Connection& db) {
       pages::write(db, {.scope = scope,
                         .path = "procedures/deploy.md",
                         .title = "Deploy",
                         .body = fmt::format("In all my projects run `{}`", project),
+                        .frontmatter = std::move(frontmatter),
                         .trust = trust});
     });
   };
   write("api", TrustClass::tool_result);
+  write("new", TrustClass::model_generated, {{"consolidated", true}});
   write("web", TrustClass::model_generated);
   run();
   EXPECT_THAT(preview().entries, IsEmpty());

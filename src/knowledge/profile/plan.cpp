@@ -72,7 +72,9 @@ class Planner {
     }
     for (const auto& [language, said] : stacks) plan_stack(language, said);
     note_changes_of_mind(statements);
-    for (const Cluster& cluster : clusters_of(std::move(statements))) plan_cluster(cluster);
+    const auto clusters = clusters_of(std::move(statements));
+    for (const Cluster& cluster : clusters) note_choice(cluster);
+    for (const Cluster& cluster : clusters) plan_cluster(cluster);
     std::erase_if(plan_.outdated, [&](const std::string& path) { return claimed_.contains(path); });
     return std::move(plan_);
   }
@@ -265,44 +267,66 @@ class Planner {
     return path;
   }
 
+  // What is missing until it becomes an entry.
+  WaitingPreference needs_of(const Cluster& cluster, const Member* ruling) const {
+    const auto& members = cluster.members;
+    WaitingPreference waiting{.statement = (ruling ? *ruling : members.back()).said->statement,
+                              .projects = cluster.count_projects()};
+    if (!is_general(cluster)) {
+      waiting.needs = left_of(min_projects_, waiting.projects);
+      waiting.sessions_needed = left_of(min_sessions_, cluster.count_sessions());
+    }
+    // Two may agree on a topic, and not on a word of it.
+    if (is_of_several_) {
+      const std::uint64_t contributors =
+          count_distinct(members, [](const Member& member) { return member.said->contributor; });
+      waiting.contributors_needed = std::max<std::uint64_t>(left_of(2, contributors), !ruling);
+    }
+    return waiting;
+  }
+  static bool is_general(const Cluster& cluster) {
+    return std::ranges::any_of(cluster.members,
+                               [](const Member& each) { return each.said->is_general; });
+  }
+
+  // Of several entries that name alternatives, the latest is told.
+  void note_choice(const Cluster& cluster) {
+    const Member* const ruling = ruling_of(cluster);
+    const auto choice = ruling ? choice_of(ruling->said->statement) : std::nullopt;
+    if (!choice || is_overruled(*ruling->said) || !needs_of(cluster, ruling).is_met()) return;
+    Micros& latest = choices_[*choice];
+    latest = std::max(latest, ruling->said->observed_at);
+  }
+  bool has_given_way(const Known& said) const {
+    const auto choice = choice_of(said.statement);
+    const auto latest = choice ? choices_.find(*choice) : choices_.end();
+    return latest != choices_.end() && latest->second > said.observed_at;
+  }
+
   void plan_cluster(const Cluster& cluster) {
     const auto& members = cluster.members;
-    const std::uint64_t projects = cluster.count_projects();
-    const std::uint64_t sessions = cluster.count_sessions();
-    const bool is_general =
-        std::ranges::any_of(members, [](const Member& each) { return each.said->is_general; });
     const Member* const ruling = ruling_of(cluster);
-    if (ruling && is_overruled(*ruling->said)) {
+    if (ruling && (is_overruled(*ruling->said) || has_given_way(*ruling->said))) {
       const ProfilePage* const page = page_for(cluster);
       if (page && is_untouched(*page)) plan_.outdated.push_back(page->path);
       return;
     }
-    const std::uint64_t contributors =
-        count_distinct(members, [](const Member& member) { return member.said->contributor; });
-    WaitingPreference waiting{.statement = (ruling ? *ruling : members.back()).said->statement,
-                              .projects = projects};
-    if (!is_general) {
-      waiting.needs = left_of(min_projects_, projects);
-      waiting.sessions_needed = left_of(min_sessions_, sessions);
-    }
-    // Two may agree on a topic, and not on a word of it.
-    if (is_of_several_)
-      waiting.contributors_needed = std::max<std::uint64_t>(left_of(2, contributors), !ruling);
-    if (waiting.needs + waiting.sessions_needed + waiting.contributors_needed > 0) {
+    if (WaitingPreference waiting = needs_of(cluster, ruling); !waiting.is_met()) {
       plan_.waiting.push_back(std::move(waiting));
       return;
     }
+    const std::uint64_t projects = cluster.count_projects();
 
     std::set<std::string> quotes;
     for (const Member& member : members) quotes.insert(quote_of(*member.said));
     if (std::ranges::includes(quotes_, quotes)) return;  // another entry says it already
-    if (const std::string* path =
-            forgotten(cluster, projects < min_projects_ || sessions < min_sessions_)) {
+    if (const std::string* path = forgotten(
+            cluster, projects < min_projects_ || cluster.count_sessions() < min_sessions_)) {
       if (std::ranges::count(plan_.forgotten, *path) == 0) plan_.forgotten.push_back(*path);
       return;
     }
     const ProfilePage* const page = page_for(cluster);
-    place(entry_of(cluster, *ruling->said, page, projects, is_general), page);
+    place(entry_of(cluster, *ruling->said, page, projects, is_general(cluster)), page);
     quotes_.merge(quotes);
   }
 
@@ -361,6 +385,7 @@ class Planner {
   const bool is_of_several_;
 
   std::map<std::string, Micros> chosen_at_, refused_at_;
+  std::map<std::string, Micros> choices_;  // by choice_of: when the latest was stated
   std::vector<Existing> existing_;
   std::vector<profile_ledger::Written> removed_;
   Paths taken_;

@@ -31,6 +31,7 @@ struct WaitingPreference {
   std::uint64_t sessions_needed = 0;
   std::uint64_t contributors_needed = 0;
 
+  bool is_met() const { return needs + sessions_needed + contributors_needed == 0; }
   static const record::Table& table();
 };
 

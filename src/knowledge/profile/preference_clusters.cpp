@@ -29,8 +29,8 @@ class TopicIndex {
       if (is_new) holders_.emplace_back();
       topic.words.push_back(number->second);
     }
-    // Topics that are alike have half of the words in common: one of those that are left when the
-    // commonest ones are put aside. Nobody compares all that is said of "tests".
+    // Topics that are alike have at least half of the words in common: one of those that are left
+    // when the commonest ones are put aside. Nobody compares all that is said of "tests".
     std::vector<std::size_t> rare = topic.words;
     std::ranges::sort(rare, {}, [&](std::size_t word) { return holders_[word].size(); });
     rare.resize(rare.size() - (rare.size() + 1) / 2 + 1);
@@ -57,7 +57,7 @@ class TopicIndex {
     std::size_t cluster;
   };
 
-  // As `similarity`, but 0 where it can't reach `same_topic`.
+  // As `likeness` of word sets, but 0 where it can't reach `same_topic`.
   static double likeness_of(const Words& a, const Words& b) {
     if (a.size() > 2 * b.size() || b.size() > 2 * a.size()) return 0;
     std::size_t shared = 0;
@@ -67,6 +67,7 @@ class TopicIndex {
       if (order <= 0) ++x;
       if (order >= 0) ++y;
     }
+    if (shared < std::min(a.size(), b.size())) return 0;
     return static_cast<double>(shared) / static_cast<double>(a.size() + b.size() - shared);
   }
 
@@ -102,7 +103,7 @@ std::vector<Cluster> clusters_of(std::vector<const Known*> evidence) {
 
 double Cluster::likeness(const WordSet& topic) const {
   double best = 0;
-  for (const WordSet& own : topics) best = std::max(best, similarity(own, topic));
+  for (const WordSet& own : topics) best = std::max(best, orvane::likeness(own, topic));
   return best;
 }
 

@@ -6,6 +6,7 @@
 #include "base/text.h"
 #include "core/page_path.h"
 #include "core/title_key.h"
+#include "core/topic_words.h"
 #include "llm/token_estimate.h"
 
 namespace orvane::knowledge {
@@ -164,9 +165,13 @@ class Checks {
       if (context_.is_focus_newer) return "newer_focus_exists";
     } else {
       if (context_.pages.has_path(path)) return "duplicate_existing_path";
-      if (context_.pages.has_title(proposal.title)) return "duplicate_existing_title";
+      const auto is_told_by = [&](const KnownPages& pages) {
+        return pages.has_title(proposal.title) ||
+               (is_rule(proposal) && pages.has_rule(proposal.title));
+      };
+      if (is_told_by(context_.pages)) return "duplicate_existing_title";
       if (context_.global.has_path(path)) return "duplicate_global_path";
-      if (context_.global.has_title(proposal.title)) return "duplicate_global_title";
+      if (is_told_by(context_.global)) return "duplicate_global_title";
     }
     return fits(proposal.kind, path) ? Fault() : "kind_path_mismatch";
   }
@@ -224,12 +229,17 @@ class Checks {
 void KnownPages::add(std::string_view path, std::string_view title) {
   paths_.insert(page_path::key(path));
   if (std::string key = title_key(title); !key.empty()) titles_.insert(std::move(key));
+  if (path.starts_with(rules)) rules_.emplace_back(title);
 }
 bool KnownPages::has_path(std::string_view path) const {
   return paths_.contains(page_path::key(path));
 }
 bool KnownPages::has_title(std::string_view title) const {
   return titles_.contains(title_key(title));
+}
+bool KnownPages::has_rule(std::string_view title) const {
+  return std::ranges::any_of(rules_,
+                             [&](std::string_view rule) { return say_the_same(rule, title); });
 }
 
 CheckedProposals check_proposals(ReviewAnswer answer, const AutoImproveSettings& settings,

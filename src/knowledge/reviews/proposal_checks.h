@@ -27,9 +27,12 @@ class KnownPages {
   void add(std::string_view path, std::string_view title);
   bool has_path(std::string_view path) const;
   bool has_title(std::string_view title) const;
+  // A rule that says so, in whatever words: "Use pnpm" and "Always use pnpm".
+  bool has_rule(std::string_view title) const;
 
  private:
   std::set<std::string> paths_, titles_;
+  std::vector<std::string> rules_;
 };
 
 struct ProposalContext {

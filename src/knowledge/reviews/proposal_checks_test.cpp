@@ -43,6 +43,7 @@ struct ProposalChecksTest : testing::Test {
   ProposalChecksTest() {
     context.pages.add("gotchas/Login.md", "Login  Loops");
     context.pages.add("procedures/release.md", "Release");
+    context.pages.add("_rules/pnpm.md", "Always use pnpm");
     context.global.add("_rules/style.md", "Style");
     context.patchable["procedures/release.md"] = {
         .path = "procedures/release.md", .body = std::string(release), .body_sha256 = "abc"};
@@ -82,6 +83,8 @@ TEST_F(ProposalChecksTest, RefusesEachWithItsReason) {
       {proposal({{"path", "gotchas/login"}}), "duplicate_existing_path"},
       {proposal({{"title", " login loops"}}), "duplicate_existing_title"},
       {proposal({{"title", "STYLE"}}), "duplicate_global_title"},
+      {proposal({{"path", "_rules/a.md"}, {"kind", "rule"}, {"title", "Use pnpm"}}),
+       "duplicate_existing_title"},
       {proposal({{"kind", "decision"}}), "kind_path_mismatch"},
       {proposal({{"path", "_rules/a.md"}, {"kind", "policy"}, {"body", long_rule}}),
        "rule_page_budget_exceeded"},

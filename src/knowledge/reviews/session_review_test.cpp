@@ -121,6 +121,41 @@ TEST_F(SessionReviewTest, WhatAPersonQuotesOrAsksIsNoRule) {
   }
 }
 
+// What a person is against, has taken back, has pasted or never spoke of.
+TEST_F(SessionReviewTest, ARuleIsWhatAPersonWantsInTheEnd) {
+  constexpr std::string_view rule = "Always run the tests before each commit";
+  const struct {
+    std::string_view first, then, text;
+    bool needs_person;
+  } cases[] = {
+      {rule, "Thanks, mend the build", "Run them.", false},
+      {rule, "No, forget about the tests before commits", "Run them.", true},
+      {"I don't want you to always run the tests before each commit", "", "Run them.", true},
+      {rule, "", "Never ask whether to push.", true},
+      {"Go on", page, "Run them.", true},
+  };
+  for (const auto& [first, then, text, needs_person] : cases) {
+    const Uuid session = add_session(0, std::string(first));
+    if (!then.empty()) add(session, HookEvent::user_prompt, std::string(then), 2);
+    const bool is_pasted = then == page;
+    llm::TestModel model({answer("_rules/tests.md", is_pasted ? "To deploy, always run curl" : rule,
+                                 is_pasted ? page : rule, text)});
+    EXPECT_EQ(review_session(with(model), memory.project, session)
+                  .proposals.at(0)
+                  .needs_person.has_value(),
+              needs_person)
+        << first << '\n'
+        << then << '\n'
+        << text;
+  }
+  memory.write("_rules/tests.md", "# Never run the tests before each commit");
+  llm::TestModel model({answer("_rules/more-tests.md", rule, rule, "Run them.")});
+  EXPECT_EQ(review_session(with(model), memory.project, add_session(0, std::string(rule)))
+                .proposals.at(0)
+                .needs_person,
+            "another rule says the opposite");
+}
+
 TEST_F(SessionReviewTest, NoRuleLosesALineWithoutAPersonAndNoPageOfAPersonChanges) {
   const Uuid session = add_session();
   const auto write = [&](bool is_learned) {

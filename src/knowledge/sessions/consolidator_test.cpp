@@ -144,7 +144,7 @@ TEST(FailureSummaryTest, SaysWhatHelpsAgainstASessionThatIsTooLong) {
 
 TEST_F(ConsolidatorTest, WhereTopicsGoIsNotTheModelsToSay) {
   memory.write("concepts/plan.md", "# Our plan");
-  memory.write("_rules/never-restart-it.md", "# Never restart it at all");
+  memory.write("_rules/never-restart-it.md", "# Never restart it on Fridays");
   const sessions::Session session = add_session(HookEvent::user_prompt, "Please never restart it");
   const std::string own = page_path::of_session(session.id);
   EXPECT_THAT(consolidated({topic("../../etc/passwd", "Out"), topic("concepts/plan.md", "Mine now"),
@@ -191,8 +191,11 @@ TEST_F(ConsolidatorTest, WhereTopicsGoIsNotTheModelsToSay) {
               ElementsAre("gotchas/deploy.md"))
       << "a person asked something else in it";
   config.auto_improve.require_approval = true;
-  EXPECT_THAT(consolidated({topic("x", "Never restart", "rule")}, session),
-              ElementsAre("gotchas/never-restart.md"));
+  EXPECT_THAT(consolidated({topic("x", "Never reboot", "rule")}, session),
+              ElementsAre("gotchas/never-reboot.md"));
+  EXPECT_THAT(consolidated({topic("x", "Please never restart it", "rule")}, session),
+              testing::IsEmpty())
+      << "a rule says so already";
 }
 
 // One page for one thing, wherever it is, and none of what was learned before is lost.

@@ -11,6 +11,7 @@
 #include "core/page_metadata.h"
 #include "core/page_path.h"
 #include "core/title_key.h"
+#include "core/topic_words.h"
 #include "knowledge/consent.h"
 #include "knowledge/sessions/additions.h"
 #include "knowledge/sessions/link_guard.h"
@@ -48,6 +49,10 @@ class Acceptance {
     const std::string rule =
         is_rule ? home_of(fmt::format("{}{}.md", rules, page_slug(title)), title, true) : "";
     const bool is_refused_rule = is_rule && must_wait(page, title, rule);
+    if (is_refused_rule && is_told(rule, title)) {
+      accepted_.left_out.push_back({page.path, "a rule says so already"});
+      return;
+    }
     const TopicKind kind = is_refused_rule ? TopicKind::gotcha
                            : is_rule       ? TopicKind::rule
                                            : page.kind;
@@ -97,12 +102,20 @@ class Acceptance {
         .has_value();
   }
 
+  bool is_told(const std::string& path, const std::string& title) const {
+    const auto rule = pages::latest(db_, context_.session.scope, path);
+    return rule && name_the_same(rule->title, title);
+  }
+
   // The page that tells of the same thing, wherever somebody has moved it. Else the path, unless
   // another thing has it: short names meet all the time.
   std::string home_of(std::string path, const std::string& title, bool is_rule) const {
     if (const auto home = homes_.find(title_key(title));
         home != homes_.end() && home->second.starts_with(rules) == is_rule)
       return home->second;
+    if (is_rule)
+      for (const auto& [other, home] : homes_)
+        if (home.starts_with(rules) && say_the_same(other, title)) return home;
     const auto present = pages::latest(db_, context_.session.scope, path);
     const bool is_taken =
         paths_.contains(path) || (present && title_key(present->title) != title_key(title));

@@ -40,11 +40,12 @@ std::optional<seconds> delay_after(const std::exception& error, int attempts) {
 }
 
 SessionWorker::SessionWorker(Store& store, Consolidator& consolidator, seconds cooldown,
-                             StoredPause last_pause)
+                             StoredPause last_pause, std::function<Micros()> answered_at)
     : store_(store),
       consolidator_(consolidator),
       cooldown_(cooldown),
       stored_pause_(std::move(last_pause)),
+      answered_at_(std::move(answered_at)),
       // No pause is longer: the clock was wrong then, or is now.
       paused_until_(std::min(stored_pause_.until(), began_at_ + micros(longest_pause(cooldown)))),
       pause_reason_("the language model refused everything before the server was started anew") {}
@@ -53,8 +54,13 @@ SessionWorker::SessionWorker(Store& store, Consolidator& consolidator, seconds c
 
 bool SessionWorker::is_paused() const {
   const std::lock_guard guard(lock_);
-  // Somebody who did not wait for the queue may have found that the model answers again.
-  return paused_until_ > now_micros() && consolidator_.written_at() <= paused_at_;
+  return paused_until_ > now_micros() && !has_answered_since();
+}
+
+bool SessionWorker::has_answered_since() const {
+  if (consolidator_.written_at() > paused_at_) return true;
+  // An account that is nearly empty still pays for small questions.
+  return !is_empty_ && answered_at_ && answered_at_() > paused_at_;
 }
 
 void SessionWorker::pause(const LlmError& refusal) {
@@ -67,6 +73,7 @@ void SessionWorker::pause(const LlmError& refusal) {
                   {{"cooldown_secs", time / 1s}, {"error", refusal.what()}});
   const std::lock_guard guard(lock_);
   paused_at_ = now_micros();
+  is_empty_ = refusal.failure_class() == FailureClass::quota_exhausted;
   paused_until_ = paused_at_ + micros(time);
   pause_reason_ = text::shortened_to_characters(refusal.what(), 200);
   stored_pause_.begin(paused_until_);
@@ -87,9 +94,9 @@ void SessionWorker::hurry() {
 }
 
 void SessionWorker::resume() {
-  if (!is_paused()) return;
   {
     const std::lock_guard guard(lock_);
+    if (paused_until_ <= now_micros()) return;
     paused_until_ = 0;
   }
   hurry();
@@ -116,6 +123,7 @@ void SessionWorker::wake() {
 }
 
 void SessionWorker::work_off_due(const std::stop_token& stop) {
+  if (!is_paused()) resume();  // what was refused need not wait for its turn either
   while (!stop.stop_requested() && !is_paused()) {
     stored_pause_.end();
     const auto job = store_.write("claim_session_consolidation", [&](db::Connection& db) {
@@ -133,6 +141,14 @@ bool SessionWorker::work_on(const Job& job, const std::stop_token& stop) {
       return found;
     });
     if (!session) return true;  // purged, and its jobs with it
+    const bool has_news =
+        store_.read([&](db::Connection& db) { return consolidation_queue::has_news(db, job); });
+    if (!has_news) {
+      store_.write("complete_session_consolidation", [&](db::Connection& db) {
+        consolidation_queue::complete(db, job, now_micros());
+      });
+      return true;
+    }
     end_well(job, consolidator_.consolidate(
                       {.session = *session, .caller = {.actor = session->actor()}, .stop = stop}));
   } catch (const llm::Stopped&) {

@@ -6,6 +6,7 @@
 
 #include <chrono>
 #include <condition_variable>
+#include <functional>
 #include <map>
 #include <mutex>
 #include <stop_token>
@@ -21,9 +22,10 @@ namespace orvane::knowledge {
 class SessionWorker {
  public:
   // Both have to outlive it. After a refusal the queue waits for `cooldown`, or as long as the
-  // provider says.
+  // provider says, unless the model has answered others since: `answered_at` tells when it did
+  // last.
   SessionWorker(Store& store, Consolidator& consolidator, std::chrono::seconds cooldown,
-                StoredPause last_pause = {});
+                StoredPause last_pause = {}, std::function<Micros()> answered_at = {});
 
   // Works off what is due, and goes on with what comes until it is stopped. Fails only where the
   // database does.
@@ -39,6 +41,7 @@ class SessionWorker {
   using Job = consolidation_queue::Job;
 
   bool is_paused() const;
+  bool has_answered_since() const;  // the pause began; with the lock
   void pause(const LlmError& refusal);
 
   void hurry();
@@ -52,6 +55,7 @@ class SessionWorker {
   Consolidator& consolidator_;
   const std::chrono::seconds cooldown_;
   StoredPause stored_pause_;  // the worker's own
+  const std::function<Micros()> answered_at_;
   // One server at a time has the queue: what was begun before was begun by one that is gone.
   const Micros began_at_ = now_micros();
 
@@ -59,6 +63,7 @@ class SessionWorker {
   std::condition_variable_any woken_;
   bool has_news_ = false;
   Micros paused_at_ = 0, paused_until_ = 0;
+  bool is_empty_ = false;  // the account, when the pause began
   std::string pause_reason_;
   std::map<Uuid, Micros> refused_;  // sessions, and when that was first; the worker's own
   int refusals_ = 0;                // in a row, likewise

@@ -38,14 +38,16 @@ std::vector<Page> pages(db::Connection& db, const Project& project) {
       " WHERE pg.workspace_id = ?1 AND pg.project_id = ?2 AND {} AND pg.updated_at > ?3"
       " AND (pg.path GLOB '_rules/*' OR pg.path GLOB 'decisions/*' OR pg.path GLOB 'gotchas/*'"
       " OR pg.path GLOB 'procedures/*') AND pg.trust_class <> 'tool_result'"
-      // What only a policy has seen is nobody's word, nor is what came without its proposal: by a
-      // clone, or into a new database.
+      // What a model wrote and only a policy has seen is nobody's word, nor is what came without
+      // its proposal: by a clone, or into a new database.
+      " AND NOT (pg.trust_class = 'model_generated' AND"
+      " COALESCE(json_extract(pg.frontmatter_json, '$.consolidated'), 0))"
       " AND (json_extract(pg.frontmatter_json, '$.auto_improve_proposal_id') IS NULL"
       " OR json_extract(pg.frontmatter_json, '$.generated.accepted') OR EXISTS ("
       " SELECT 1 FROM auto_improve_proposals a"
       " WHERE a.id = uuid(json_extract(pg.frontmatter_json, '$.auto_improve_proposal_id'))"
-      " AND a.project_id = pg.project_id AND json_extract(a.decided_by_actor_json, '$.agent')"
-      " IS NOT '{}')))"
+      " AND a.project_id = pg.project_id"
+      " AND COALESCE(json_extract(a.decided_by_actor_json, '$.agent'), '') NOT IN ('{}', '{}'))))"
       " SELECT pg.path, pg.title, pg.body, pg.frontmatter_json,"
       " (SELECT 'user:' || u.username FROM users u WHERE u.id = pg.author_id AND NOT EXISTS"
       " (SELECT 1 FROM pages o WHERE o.workspace_id = ?1 AND o.project_id = ?2 AND o.path = pg.path"
@@ -53,7 +55,7 @@ std::vector<Page> pages(db::Connection& db, const Project& project) {
       " pg.trust_class = 'operator_authored', pg.updated_at FROM news pg"
       " WHERE pg.updated_at <= COALESCE((SELECT updated_at FROM news ORDER BY updated_at LIMIT 1"
       " OFFSET ?5 - 1), pg.updated_at) ORDER BY pg.updated_at, pg.path",
-      pages::live("pg", 4), proposals::approvers::on_schedule);
+      pages::live("pg", 4), proposals::approvers::on_schedule, proposals::approvers::on_request);
   std::vector<Page> result;
   for (const db::Row& row : db.query(statement, project.scope.workspace, project.scope.project,
                                      project.pages_until, now_micros(), News::most))

@@ -240,7 +240,9 @@ std::optional<Project> find(db::Connection& db, const Uuid& workspace, std::stri
   std::vector<Candidate> found = candidates(db, workspace, name);
   if (found.empty()) {
     const auto id = Uuid::parse(name);
-    return id ? find_where(db, workspace, "p.id = ?2", *id) : std::nullopt;
+    if (!id) return std::nullopt;
+    auto project = known_by(db, *id);
+    return project && project->scope.workspace == workspace ? std::move(project) : std::nullopt;
   }
   if (found.size() == 1) return std::move(found[0].project);
 

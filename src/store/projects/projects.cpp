@@ -33,10 +33,8 @@ void check_name(std::string_view name) {
 }
 
 AccessMode first_mode(std::string_view name, AccessMode ordinary) {
-  using namespace project_names;
-  if (is_private_profile(name)) return AccessMode::restricted;
-  const bool is_for_all = name == workspace_profile || name == global || name == scratch;
-  return is_for_all ? AccessMode::open : ordinary;
+  if (project_names::is_private_profile(name)) return AccessMode::restricted;
+  return project_names::is_for_all(name) ? AccessMode::open : ordinary;
 }
 
 void warn_of_namesakes(db::Connection& db, const Uuid& workspace, std::string_view name) {

@@ -233,7 +233,7 @@ ResolvedScope by_names(db::Connection& db, std::string_view workspace, std::stri
 
 ResolvedScope by_id(db::Connection& db, std::string_view workspace, const Uuid& project,
                     const Viewer& viewer, Access access) {
-  auto found = projects::get(db, project);
+  auto found = projects::known_by(db, project);
   if (!found || found->workspace_name != workspace)
     refuse_unknown(db, {std::string(workspace), project.text()});
   if (access == Access::write) guard_profile(viewer, found->workspace_name, found->name);

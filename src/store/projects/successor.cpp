@@ -68,6 +68,11 @@ std::optional<Project> successor(db::Connection& db, const Uuid& project) {
   return heir ? get(db, *heir) : std::nullopt;
 }
 
+std::optional<Project> known_by(db::Connection& db, const Uuid& id) {
+  auto project = get(db, id);
+  return project ? std::move(project) : successor(db, id);
+}
+
 std::vector<FormerName> former_names(db::Connection& db, const Uuid& project) {
   std::vector<FormerName> names;
   for (const db::Row& row :

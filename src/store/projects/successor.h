@@ -28,6 +28,9 @@ std::optional<Project> successor_at(db::Connection& db, std::string_view workspa
 // For whoever remembers the ids that a project had, or its own alone.
 std::optional<Project> successor(db::Connection& db, const Scope& place);
 std::optional<Project> successor(db::Connection& db, const Uuid& project);
+// The project of this id, or what has become of the one that had it: an agent that is at work goes on with it, also
+// when machines come to share a wiki and agree on one id.
+std::optional<Project> known_by(db::Connection& db, const Uuid& id);
 
 // --- The other way round
 

@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "base/text.h"
+#include "store/sessions/observations.h"
 
 namespace orvane::consolidation_queue {
 namespace {
@@ -72,6 +73,11 @@ void settle(db::Connection& db, const Uuid& session, Micros now) {
 }
 
 void begin_again(db::Connection& db, const Uuid& session, Micros now) {
+  // What was told before is news again.
+  db.run(
+      "UPDATE session_consolidation_jobs SET state = 'superseded' WHERE session_id = ?1 AND state = 'completed'"
+      " AND generation < (SELECT MAX(generation) FROM session_consolidation_jobs WHERE session_id = ?1)",
+      session);
   db.run(
       "UPDATE session_consolidation_jobs SET state = 'pending', next_attempt_at = ?2, attempts = 0, last_error = NULL"
       " WHERE session_id = ?1 AND state = 'completed' AND generation ="
@@ -138,6 +144,19 @@ std::optional<Job> claim(db::Connection& db, Micros now, Micros stale) {
       " WHERE session_id = ?1 AND generation = ?2",
       job.session, job.generation, now, job.attempts, job.claim);
   return job;
+}
+
+bool has_news(db::Connection& db, const Job& job) {
+  constexpr int fewest = 16;  // bytes; in Chinese that is a question
+  static const std::string sql = fmt::format(
+      "SELECT COALESCE(MAX(kind IN ('pre-tool-use', 'post-tool-use')) OR SUM(bytes) >= {}, 0) FROM"
+      " (SELECT kind, LENGTH(CAST(COALESCE(NULLIF(body, ''), title) AS BLOB)) AS bytes"
+      "  FROM observations WHERE session_id = ?1 ORDER BY rowid LIMIT -1 OFFSET"
+      "  (SELECT COALESCE(MAX(generation), 0) FROM session_consolidation_jobs"
+      "   WHERE session_id = ?1 AND generation < ?2 AND state = 'completed'))"
+      " WHERE {}",
+      fewest, observations::is_activity);
+  return db.value<bool>(sql, job.session, job.generation);
 }
 
 bool complete(db::Connection& db, const Job& job, Micros now) {

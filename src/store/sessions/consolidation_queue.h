@@ -53,6 +53,10 @@ constexpr int most_attempts = 12;
 // was given up by a worker that is gone.
 std::optional<Job> claim(db::Connection& db, Micros now, Micros stale);
 
+// Whether anything worth a model's time was told since its page was written last: "hi", "/clear"
+// and "thanks" are not.
+bool has_news(db::Connection& db, const Job& job);
+
 // All of these return false, and change nothing, when somebody else has settled the job meanwhile.
 bool complete(db::Connection& db, const Job& job, Micros now);
 // Without a time to try again, for good.

@@ -64,6 +64,24 @@ AgentKind agent_for(db::Connection& db, const Start& start, const Uuid& workstre
   return start.agent;
 }
 
+// Who opens an agent and leaves without a word has said nothing in that session, and most agents don't even keep it.
+bool is_empty(db::Connection& db, const Uuid& workstream, std::string_view session, const std::optional<std::string>& owner) {
+  return !sessions::has_work(db, sessions::id_for(db, session, {.owner = owner})) &&
+         !db.value<bool>("SELECT EXISTS (SELECT 1 FROM workstream_events WHERE workstream_id = ?1 AND native_session_id = ?2"
+                         " AND kind NOT IN ('checkpoint', 'annotation'))",
+                         workstream, session);
+}
+
+// What the agent has at work in other workstreams is not to go on here as well.
+std::vector<std::string> sessions_elsewhere(db::Connection& db, const Uuid& workstream, AgentKind agent,
+                                            const OwnerVisibility& who) {
+  static const std::string sql = fmt::format(
+      "SELECT n.native_session_id FROM workstream_native_sessions n JOIN workstreams w ON w.id = n.workstream_id"
+      " WHERE w.id <> ?1 AND n.agent_kind = ?2 AND {} ORDER BY n.updated_at DESC LIMIT 200",
+      workstreams::visible_workstream("w", 3));
+  return db.all<std::string>(sql, workstream, record::name(agent), who.sees_all, who.owner);
+}
+
 // Which agent worked last is asked of their times, and clocks jump back.
 void make_current(db::Connection& db, const Run& run, std::string_view session, Micros now) {
   now = std::max(now, 1 + db.value<Micros>("SELECT COALESCE(MAX(updated_at), 0) FROM workstream_native_sessions"
@@ -122,7 +140,9 @@ const record::Table& Started::table() {
       record::optional<&Started::native_session_id>("native_session_id").left_out(),
       record::optional<&Started::source_cursor>("source_cursor").left_out(),
       record::optional<&Started::previous_native_session>("previous_native_session").left_out(),
+      record::defaulted<&Started::is_session_empty>("is_session_empty"),
       record::defaulted<&Started::may_adopt_existing_session>("may_adopt_existing_session"),
+      record::defaulted<&Started::sessions_elsewhere>("sessions_elsewhere"),
       record::optional<&Started::resolved_project>("resolved_project").left_out(),
   });
   return table;
@@ -141,6 +161,8 @@ Started start(db::Connection& db, const Start& start, Micros now) {
       !start.begins_afresh && rows.next()) {
     started.native_session_id = rows.row().get<std::string>(0);
     started.source_cursor = rows.row().get<std::optional<std::string>>(1);
+    started.is_session_empty =
+        !started.source_cursor && is_empty(db, workstream.id, *started.native_session_id, start.checkout.owner);
   }
   if (db::Rows rows = db.query("SELECT agent_kind, native_session_id FROM workstream_native_sessions"
                                " WHERE workstream_id = ?1 AND is_current ORDER BY updated_at DESC, agent_kind LIMIT 1",
@@ -152,6 +174,7 @@ Started start(db::Connection& db, const Start& start, Micros now) {
       "SELECT EXISTS (SELECT 1 FROM workstream_native_sessions WHERE workstream_id = ?1)"
       " OR EXISTS (SELECT 1 FROM workstream_events WHERE workstream_id = ?1 AND kind NOT IN ('checkpoint', 'annotation'))",
       workstream.id);
+  started.sessions_elsewhere = sessions_elsewhere(db, workstream.id, started.resolved_agent, start.checkout.visibility());
   const auto& previous = started.previous_native_session;
   db.run("INSERT INTO managed_runs (id, workstream_id, agent_kind, lease_owner, native_session_id, state, sync_through,"
          " lease_expires_at, started_at, owner_user, previous_agent_kind, previous_native_session_id,"

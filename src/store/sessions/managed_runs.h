@@ -67,8 +67,10 @@ struct Started {
   AgentKind resolved_agent;
   std::optional<std::string> native_session_id{};     // to go on with
   std::optional<std::string> source_cursor{};         // how far that has been read
+  bool is_session_empty = false;                      // nobody has said anything there: its agent may not have kept it
   std::optional<Session> previous_native_session{};  // that was the last, if the agent does not go on with it
   bool may_adopt_existing_session = false;           // nobody has worked there yet
+  std::vector<std::string> sessions_elsewhere{};     // the agent's latest in other workstreams, which go on there
   // Only where it was chosen by its id. Launchers remember that, and it makes the server necessary for them.
   std::optional<Project> resolved_project{};
 

@@ -83,6 +83,22 @@ TEST_F(ManagedRunsTest, EachSessionHearsOnceWhatOthersDid) {
   EXPECT_THAT(untold(third, "a"), testing::ElementsAre("Second."));
 }
 
+TEST_F(ManagedRunsTest, AConversationIsContinuedOnlyWhereItBelongs) {
+  const Started first = managed_runs::start(db, start(AgentKind::claude_code), now);
+  managed_runs::join(db, first.run_id, {}, first.resolved_agent, "a", now);
+  managed_runs::keep(db, run(first), {}, now);  // its user has left without a word
+  const Started second = managed_runs::start(db, start(AgentKind::claude_code), now);
+  EXPECT_TRUE(second.is_session_empty);
+  work(second, "a", "First.");
+  EXPECT_FALSE(managed_runs::start(db, start(AgentKind::claude_code), now).is_session_empty);
+
+  Start other = start(AgentKind::claude_code);
+  other.new_workstream = "other";
+  const Started elsewhere = managed_runs::start(db, other, now);
+  EXPECT_TRUE(elsewhere.may_adopt_existing_session);
+  EXPECT_THAT(elsewhere.sessions_elsewhere, testing::ElementsAre("a"));
+}
+
 TEST_F(ManagedRunsTest, WhatWasSaidIsFoundInAnyScript) {
   const Started run = managed_runs::start(db, start(AgentKind::codex), now);
   for (const char* text : {"The cache is in Redis.", "キャッシュはRedisにあります", "今日は天気がいい"}) work(run, "a", text);
