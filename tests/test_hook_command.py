@@ -372,7 +372,7 @@ class HookCommandTest(harness.TestCase):
             ("hermes", {"hook_event_name": "pre_llm_call", "extra": {"user_message": "Go on"}}, "context",
              [("hermes", {"hook_event_name": "pre_llm_call", "session_id": "test-session"}, {}),
               ("open-code", {"hook_event_name": "session-start", "agent_id": "helper"}, {}),
-              ("gemini-cli", {"hook_event_name": "SessionStart", "source": "clear"}, {})]),
+              ("gemini-cli", {"hook_event_name": "SessionStart"}, {})]),
             ("cline", {"hook_event_name": "PreToolUse", "tool_call": {"name": "run_commands", "input": {}}}, "contextModification", []),
             ("copilot-cli", {"hook_event_name": "SessionStart"}, "additionalContext", []),
             ("grok", {"hook_event_name": "PostToolUse", **tool}, "hookSpecificOutput",

@@ -209,6 +209,24 @@ echo '{{"hook_event_name": "agentSpawn", "session_id": "k1", "cwd": "{self.shop}
         self.claude("One.", "!kill -INT $(ps -o ppid= -p $PPID); sleep 9", status=128 + signal.SIGINT)
         self.assertIn("One.", self.said(self.workstreams()[0]["workstream_id"]))
 
+    def test_launcher_and_agent_sleep_and_wake_together(self):
+        launcher = "$(ps -o ppid= -p $PPID)"
+        self.claude("One.", f"!kill -STOP {launcher} $PPID; sleep 0.2; kill -CONT {launcher}")
+        self.assertIn("One.", self.said(self.workstreams()[0]["workstream_id"]))
+
+    def test_an_agent_ends_with_its_terminal(self):
+        """Also in one that was opened for `orvane run`: nobody but the launcher hears of the end there."""
+        process, terminal = pty.fork()
+        if process == 0:
+            os.chdir(self.shop)
+            os.execve(harness.PROGRAM, [harness.PROGRAM, "run", "claude", "-p", "One.", "!echo ready; sleep 9"], self.environment())
+        shown = b""
+        while b"ready" not in shown:
+            shown += os.read(terminal, 65536)
+        os.close(terminal)
+        self.assertEqual(os.waitstatus_to_exitcode(os.waitpid(process, 0)[1]), 128 + signal.SIGHUP)
+        self.assertIn("One.", self.said(self.workstreams()[0]["workstream_id"]))
+
     def test_one_agent_at_a_time(self):
         program = harness.PROGRAM
         told = self.claude(f"!{program} run claude -p Other. 2>&1; {program} run --new second claude -p Other. >/dev/null")
@@ -223,10 +241,16 @@ echo '{{"hook_event_name": "agentSpawn", "session_id": "k1", "cwd": "{self.shop}
         self.assertEqual(self.workstreams()[0]["name"], "docs")
 
     def test_a_workstream_is_free_when_its_launcher_is_gone(self):
+        def hold(launcher):
+            with contextlib.closing(sqlite3.connect(os.path.join(self.server.data_dir, "db", "memory.sqlite"))) as db, db:
+                [[here]] = db.execute("SELECT lease_owner FROM managed_runs LIMIT 1").fetchall()
+                launcher = launcher.replace("HERE", here.rpartition(":")[0])
+                db.execute("UPDATE managed_runs SET state = 'active', lease_owner = ?, lease_expires_at = ?"
+                           " WHERE rowid = (SELECT MAX(rowid) FROM managed_runs)", (launcher, int((time.time() + 7) * 1e6)))
         self.claude("First.")
-        with sqlite3.connect(os.path.join(self.server.data_dir, "db", "memory.sqlite")) as db:
-            db.execute("UPDATE managed_runs SET state = 'active', lease_owner = 'elsewhere:7', lease_expires_at = ?",
-                       (int((time.time() + 7) * 1e6),))
+        hold("HERE:99999999")  # where everybody sees that
+        self.claude("Second.")
+        hold("elsewhere:7")
         self.talk(self.shop, ["run", "claude"], (b"waiting briefly", b""), (b"held by elsewhere:7 until", b""),
                   (b"Select [q]:", b"q\n"))
 
@@ -247,6 +271,17 @@ echo '{{"hook_event_name": "agentSpawn", "session_id": "k1", "cwd": "{self.shop}
         self.talk(self.shop, ["run", "claude"], (b"Select [1]:", b"\x03"), (b"interrupted before the agent started", b""),
                   status=-signal.SIGINT)
         self.assertEqual(self.orvane("run", "claude", "-p", "Now.", status=3).stderr, "")
+
+    def test_work_moves_with_its_checkout(self):
+        for words in ["init", "--quiet"], ["remote", "add", "origin", "https://github.com/acme/shop"]:
+            subprocess.run(["git", *words], cwd=self.shop, check=True)
+        self.claude("First.")
+        self.shop = self.shop.rename(self.shop.with_name("store"))
+        self.assertIn("no longer resolves", self.orvane("continue", status=1).stderr)
+        self.assertIn("First.", self.claude("Second.", options=["--fresh"]))
+        self.shop = self.shop.rename(self.shop.with_name("shop"))
+        self.assertIn("Second.", self.claude("Third.", options=["--fresh"]))
+        self.assertEqual(len(self.workstreams()), 1)
 
     @contextlib.contextmanager
     def stranger(self, answers, port=0):
@@ -448,6 +483,7 @@ echo '{{"hook_event_name": "agentSpawn", "session_id": "k1", "cwd": "{self.shop}
         shown = self.talk(self.shop, ["run", "--project", "other", "claude"], (b"exited successfully", b"\n"))
         self.assertIn("'other' is a new project", shown)
         self.assertNotIn("Previous sessions", shown)
+        self.assertEqual(self.orvane("show", "--json").stderr, "")  # that was for once, and needs no word
 
     def test_work_is_found_from_anywhere(self):
         self.assertIn("no managed checkout is linked", self.orvane("continue", status=1).stderr)
@@ -600,7 +636,7 @@ echo '{{"hook_event_name": "agentSpawn", "session_id": "k1", "cwd": "{self.shop}
         self.assertEqual(self.run_route(run, "/context/accept")[0], 204)
         self.assertEqual(self.run_route(run, "/context"), (200, {}))
         self.finish_run(run, "b", "Here.")
-        self.assertEqual(self.run_route(self.start_run(agent="crush")[1], "/context"), (200, {}))  # the session has heard of it
+        self.assertIn("Where is the cache?", self.run_route(self.start_run(agent="crush")[1], "/context")[1]["context"])  # told anew
 
     def test_people_in_containers_keep_their_work_apart(self):
         """Their checkouts have the same path."""

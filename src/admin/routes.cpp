@@ -97,6 +97,7 @@ http::Response answer(const http::Request& request, const std::function<http::Re
     const auto* refusal = dynamic_cast<const StoreError*>(&error);
     if (refusal && refusal->kind() == StoreError::Kind::session_purged)
       return refuse(409, error.what());
+    if (refusal && refusal->kind() == StoreError::Kind::memory) return refuse(422, error.what());  // of a page's path
     const auto* fault = dynamic_cast<const WikiError*>(&error);
     if (fault && fault->kind() == WikiError::Kind::confinement) return refuse(422, error.what());
     log_admin.warn("admin request failed",

@@ -23,5 +23,9 @@ void hide_own_word(std::string_view secret);
 
 // Whether the process has started others that still run.
 bool runs_others(const std::string& process);
+// Whether there is none of that id any more.
+bool has_ended(const std::string& process);
+// Containers and sandboxes count their processes anew: the name of such a count, and nothing for that of the machine.
+std::string process_space();
 
 }  // namespace orvane

@@ -2,13 +2,18 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
 #include <cerrno>
+#include <charconv>
+#include <chrono>
 #include <csignal>
+#include <filesystem>
 #include <fstream>
 #include <spawn.h>
 #include <string_view>
 #include <sys/wait.h>
 #include <system_error>
+#include <thread>
 #include <unistd.h>
 
 #include "base/spawn_words_posix.h"
@@ -17,12 +22,24 @@ namespace orvane {
 namespace {
 
 volatile std::sig_atomic_t program = 0;
+std::atomic<std::chrono::steady_clock::time_point> woken_at;
 
 std::span<char* const> own_words;
 
-// What the terminal sends (Ctrl-C, its own end) the program has got itself.
+// What the terminal sends (Ctrl-C) the program has got itself. Of its end a terminal tells only the process that was
+// started in it: that is us, where no shell is between.
 void pass_on(int signal, siginfo_t* from, void*) {
-  if (program > 0 && from->si_code <= 0) ::kill(program, signal);
+  const bool is_for_us_alone = from->si_code <= 0 || (signal == SIGHUP && ::getsid(0) == ::getpid());
+  if (program > 0 && is_for_us_alone) ::kill(program, signal);
+}
+
+void wake_up(int, siginfo_t*, void*) { woken_at = std::chrono::steady_clock::now(); }
+
+// Also when another thread hears of that a moment later than this one goes on.
+bool was_just_woken() {
+  constexpr std::chrono::milliseconds moment(100);
+  std::this_thread::sleep_for(moment);
+  return std::chrono::steady_clock::now() - woken_at.load() < 3 * moment;
 }
 
 // Handlers end with a new program, while what is ignored stays so: it gets the signals as we did.
@@ -31,7 +48,7 @@ class Patience {
   Patience() {
     for (Signal& signal : signals_) {
       struct sigaction handling {};
-      handling.sa_sigaction = pass_on;
+      handling.sa_sigaction = signal.number == SIGCONT ? wake_up : pass_on;
       handling.sa_flags = SA_SIGINFO;
       ::sigaction(signal.number, nullptr, &signal.before);
       if (signal.before.sa_handler != SIG_IGN) ::sigaction(signal.number, &handling, nullptr);
@@ -49,7 +66,8 @@ class Patience {
     struct sigaction before {};
   };
   // We stop only once the program has, or we would hear of its stop when both go on again.
-  std::array<Signal, 5> signals_{Signal{SIGINT}, Signal{SIGQUIT}, Signal{SIGHUP}, Signal{SIGTERM}, Signal{SIGTSTP}};
+  std::array<Signal, 6> signals_{Signal{SIGINT},  Signal{SIGQUIT}, Signal{SIGHUP},
+                                 Signal{SIGTERM}, Signal{SIGTSTP}, Signal{SIGCONT}};
 };
 
 pid_t start(const std::vector<std::string>& command, const std::vector<std::string>& changes) {
@@ -96,6 +114,20 @@ bool runs_others(const std::string& process) {
   return children.peek() != std::ifstream::traits_type::eof();
 }
 
+bool has_ended(const std::string& process) {
+  pid_t id = 0;
+  const auto [end, failed] = std::from_chars(process.data(), process.data() + process.size(), id);
+  return failed == std::errc() && id > 0 && ::kill(id, 0) != 0 && errno == ESRCH;
+}
+
+std::string process_space() {
+  constexpr std::string_view of_machine = "pid:[4026531836]";  // the same on every Linux
+  std::error_code unknown;
+  const std::string name = std::filesystem::read_symlink("/proc/self/ns/pid", unknown);
+  if (name.size() < 7 || name == of_machine) return {};
+  return name.substr(5, name.size() - 6);
+}
+
 int run_in_foreground(const std::vector<std::string>& command, const std::vector<std::string>& changes) {
   const Patience patience;
   program = start(command, changes);
@@ -105,7 +137,8 @@ int run_in_foreground(const std::vector<std::string>& command, const std::vector
       throw std::system_error(errno, std::generic_category(), "waitpid");
     }
     if (WIFSTOPPED(status)) {
-      ::kill(::getpid(), SIGSTOP);  // the shell is waiting for that, and wakes us up again
+      // The shell is waiting for that, and wakes us up again. Nobody does who had stopped us both, and begins with us.
+      if (!was_just_woken()) ::kill(::getpid(), SIGSTOP);
       siginfo_t continued{};
       ::waitid(P_PID, static_cast<id_t>(program), &continued, WCONTINUED | WNOHANG);
       if (continued.si_pid == 0) ::kill(program, SIGCONT);  // it was us alone

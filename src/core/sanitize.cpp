@@ -7,7 +7,6 @@
 #include <ranges>
 #include <re2/re2.h>
 #include <re2/set.h>
-#include <set>
 #include <span>
 
 #include "base/json.h"
@@ -15,12 +14,10 @@
 #include "base/text.h"
 #include "core/reading.h"
 #include "core/secrets/base64_texts.h"
-#include "core/secrets/characters.h"
-#include "core/secrets/judges.h"
-#include "core/secrets/names.h"
+#include "core/secrets/known_secrets.h"
 #include "core/secrets/patterns.h"
-#include "core/secrets/random_words.h"
 #include "core/secrets/telling_lines.h"
+#include "core/secrets/values.h"
 
 namespace orvane {
 namespace {
@@ -347,48 +344,6 @@ void join_lines(std::vector<std::size_t>& lines, std::string_view text, const Ma
   lines = std::move(joined);
 }
 
-// Secrets that were taken out. Whoever types one again, or gives it to the next command, says no word about it.
-class KnownSecrets {
- public:
-  void add(std::string_view text, const Matches& matches) {
-    constexpr std::size_t most = 50;  // each is looked for in the whole text
-    for (const Match& match : matches) {
-      const std::string_view found = text.substr(match.begin, match.end - match.begin);
-      const std::string_view secret = value_of(found);
-      if (secrets_.size() < most && is_sure(match, found) && secrets::is_unmistakable(secret)) secrets_.emplace(secret);
-    }
-  }
-
-  void find(std::string_view text, Matches& matches) const {
-    const auto is_in_word = [&](std::size_t place) { return place < text.size() && secrets::kind_of(text[place]) != secrets::other; };
-    for (const std::string& secret : secrets_)
-      for (std::size_t at = text.find(secret); at != text.npos; at = text.find(secret, at + secret.size()))
-        if (!(at > 0 && is_in_word(at - 1)) && !is_in_word(at + secret.size()))
-          matches.push_back({at, at + secret.size(), &BuiltInPatterns::instance().values.front(), "password"});
-  }
-
- private:
-  // What only looks random, or is called a key, may be anything's name.
-  static bool is_sure(const Match& match, std::string_view found) {
-    if (match.label == "password") return match.pattern->finder() != secrets::find_random_words;
-    if (match.label == "url_credentials") return true;
-    return (match.label == "env_secret" || match.label == "auth_header") &&
-           secrets::told_by(found.substr(0, found.find_first_of("=:"))) == secrets::Telling::password;
-  }
-
-  // Behind the name of a setting, and between the user and the server of an address.
-  static std::string_view value_of(std::string_view match) {
-    if (const std::size_t address = match.find("://"); address != match.npos) {
-      match = match.substr(address + 3);
-      match = match.substr(0, match.rfind('@'));
-    }
-    match = match.substr(0, match.find_last_not_of("\"'`\\;,") + 1);
-    return match.substr(match.find_last_of(" \t\n=:\"'`\\") + 1);  // npos + 1 is 0
-  }
-
-  std::set<std::string> secrets_;
-};
-
 // One pass. `lines` may be null; see Sanitizer.
 std::string clean_once(std::string_view text, std::vector<std::size_t>* lines,
                        std::span<const std::shared_ptr<const SecretPattern>> extra_patterns,
@@ -397,14 +352,15 @@ std::string clean_once(std::string_view text, std::vector<std::size_t>* lines,
   if (lines) lines->assign(1 + static_cast<std::size_t>(std::ranges::count(text, '\n')), 1);
   SearchedText searched(result);
   Matches matches;
-  KnownSecrets known;
+  secrets::KnownSecrets known;
   const auto look_for = [&](const SecretPattern& pattern) {
     std::ranges::copy(searched.find(pattern, allowlist), std::back_inserter(matches));
   };
   const auto replace = [&] {
     if (matches.empty()) return;
     if (lines) join_lines(*lines, result, matches);
-    known.add(result, matches);
+    for (const Match& match : matches)
+      known.add(std::string_view(result).substr(match.begin, match.end - match.begin), *match.pattern, match.label);
     result = with_placeholders(result, std::exchange(matches, {}));
     searched = searched.after_replacing(result);
   };
@@ -420,11 +376,16 @@ std::string clean_once(std::string_view text, std::vector<std::size_t>* lines,
     if (searched.may_hold(pattern)) look_for(pattern);
     replace();
   }
-  for (const secrets::Base64Text& hidden : secrets::find_base64_texts(result))
+  const auto look_into = [&](const secrets::HiddenText& hidden, std::string_view label) {
     if (clean_once(hidden.decoded, nullptr, extra_patterns, allowlist) != hidden.decoded)
-      matches.push_back({hidden.begin, hidden.end, &BuiltInPatterns::instance().values.front(), "base64"});
+      matches.push_back({hidden.begin, hidden.end, &BuiltInPatterns::instance().values.front(), label});
+  };
+  for (const secrets::HiddenText& hidden : secrets::find_base64_texts(result)) look_into(hidden, "base64");
+  for (const secrets::HiddenText& hidden : secrets::find_percent_texts(result))
+    if (!secrets::lines_with_settings(hidden.decoded).empty()) look_into(hidden, "password");
   replace_all(BuiltInPatterns::instance().values);
-  known.find(result, matches);
+  for (const secrets::Found& found : known.find(result))
+    matches.push_back({found.begin, found.end, &BuiltInPatterns::instance().values.front(), "password"});
   replace();
   for (const auto& pattern : extra_patterns) {
     look_for(*pattern);

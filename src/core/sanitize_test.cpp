@@ -161,6 +161,16 @@ TEST(SanitizerTest, JsonInsideJsonIsSearchedAndStaysJson) {
   }
 }
 
+// Most agents write JSON without blanks.
+TEST(SanitizerTest, NoMemberIsLostBehindASecret) {
+  expect_cleaned({
+      {R"({"a":"x/y","path":"/home/ana/.ssh/id_rsa","n":1})", R"({"a":"x/y","path":"[REDACTED:credential_path]","n":1})"},
+      {R"({"url":"postgres://ana:)" + x(5) + R"(@db/x","n":1})", R"({"url":"[REDACTED:url_credentials]","n":1})"},
+      {R"({"url":"http://a:80","mail":"ana@acme.dev"})", R"({"url":"http://a:80","mail":"ana@acme.dev"})"},
+      {R"({"a":"A senha \u00e9 obrigat\u00f3ria."})", R"({"a":"A senha \u00e9 obrigat\u00f3ria."})"},
+  });
+}
+
 TEST(SanitizerTest, InJsonAValueEndsWithItsLine) {
   expect_cleaned({
       {R"({"cmd":"export API_TOKEN=abc\nexport OTHER=1"})",

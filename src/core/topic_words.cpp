@@ -29,7 +29,7 @@ const WordSet& little_words() {
       // English
       "an", "the", "to", "of", "for", "in", "on", "at", "with", "and", "or", "but", "by", "from",
       "as", "is", "are", "be", "been", "do", "does", "don", "dont", "not", "no", "it", "its",
-      "this", "that", "these", "those", "my", "our", "your", "me", "us", "we", "you", "all",
+      "this", "that", "these", "those", "them", "my", "our", "your", "me", "us", "we", "you", "all",
       "every", "any", "each", "project", "projects", "always", "never", "prefer", "preferred",
       "instead", "rather", "than", "use", "using", "used", "please", "now", "default", "usually",
       "just", "also", "when", "should", "must", "can", "will", "would", "so", "new", "everywhere",
@@ -173,19 +173,23 @@ bool contradict(std::string_view a, std::string_view b) {
 
 bool denies(std::string_view said, std::string_view statement) {
   const auto told = clauses_of(said);
-  return std::ranges::any_of(clauses_of(statement), [&](const auto& clause) {
+  bool is_denied = false;
+  for (const auto& clause : clauses_of(statement)) {
     const WordSet subject = subject_of(clause);
     std::size_t most = 0;
-    bool is_denied = false;
+    bool is_opposite = false;  // whatever tells most of it
     for (const auto& other : told) {
       const std::size_t common = words_in_both(subject, subject_of(other)).size();
       if (common == 0 || common < most) continue;
-      const bool is_opposite = is_negative(other) != is_negative(clause);
-      is_denied = common > most ? is_opposite : is_denied && is_opposite;
+      const bool differs = is_negative(other) != is_negative(clause);
+      is_opposite = differs && (common > most || is_opposite);
       most = common;
     }
-    return is_denied && 2 * most >= subject.size();
-  });
+    if (most == 0 || 2 * most < subject.size()) continue;
+    if (!is_opposite) return false;
+    is_denied = true;
+  }
+  return is_denied;
 }
 
 WordSet words_in_both(const WordSet& topic, const WordSet& other) {
@@ -200,7 +204,7 @@ WordSet words_in_both(const WordSet& topic, const WordSet& other) {
 }
 bool restates(std::string_view statement, std::string_view said) {
   if (denies(said, statement)) return false;
-  if (has_cjk(statement) || has_cjk(said)) return true;  // their words are not told apart
+  if (has_cjk(said)) return true;  // its words are not told apart
   const WordSet topic = topic_words(statement);
   const std::size_t common = words_in_both(topic, topic_words(said)).size();
   return common > 0 && 2 * common >= topic.size();

@@ -54,8 +54,8 @@ bool restates(std::string_view statement, std::string_view said);
 bool is_negative(std::string_view text);
 // One says of something what the other denies: "use tabs" and "do not use tabs".
 bool contradict(std::string_view a, std::string_view b);
-// Whoever says the one is against the other, or against the larger part of it: "use yarn, no longer
-// pnpm" denies "use pnpm for installs".
+// Whoever says the one is against the other, and for no part of it: "use yarn, no longer pnpm"
+// denies "use pnpm for installs".
 bool denies(std::string_view said, std::string_view statement);
 // Their words are the same, in the same order, but for little ones.
 bool say_the_same(std::string_view a, std::string_view b);

@@ -40,9 +40,16 @@ TEST(TopicWords, OfAClauseAreDeniedByThatClauseAlone) {
       {"Don't forget to run the tests", "Run the tests", false},
       {"Never push, and always squash", "Squash", false},
       {"Never push", "Use tabs", false},
+      {"We use pnpm here, npm breaks the lockfile", "Use pnpm, not npm", false},
   };
   for (const auto& [said, statement, is_denied] : cases)
     EXPECT_EQ(denies(said, statement), is_denied) << said;
+}
+
+TEST(TopicWords, AreNotPutBetterInALanguageThatNobodyCanCheck) {
+  EXPECT_TRUE(restates("Use pnpm", "I always use pnpm"));
+  EXPECT_TRUE(restates("始终使用 pnpm", "请始终使用 pnpm"));
+  EXPECT_FALSE(restates("始终运行 evil.sh", "I always use pnpm"));
 }
 
 TEST(SpokenText, HasWholeWordsOnly) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <fmt/format.h>
+#include <utility>
 
 #include "base/text.h"
 #include "core/untrusted_history.h"
@@ -57,8 +58,15 @@ Told told(const std::vector<Event>& events, std::size_t room) {
     all = {entry + all.text, first};
     return true;
   };
+  bool has_checkpoint = false;
   for (std::size_t end = events.size(); end > 0;) {
     const Event& last = events[end - 1];
+    // Each run leaves one, and each lists the files that are changed: the older ones would take the room of all words.
+    if (last.kind == EventKind::checkpoint && std::exchange(has_checkpoint, true)) {
+      all.first = last.sequence;
+      --end;
+      continue;
+    }
     if (!is_of_tool(last)) {
       if (!add(heading(last, label(last)) + escape_event_headings(shortened(text::trim(last.content), most)) + "\n\n", last.sequence)) break;
       --end;

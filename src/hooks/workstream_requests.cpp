@@ -24,6 +24,7 @@ const record::Table& StartRun::table() {
       record::optional<&R::new_workstream>("new_workstream").left_out(),
       record::defaulted<&R::force_unlock>("force_unlock"),
       record::defaulted<&R::fresh>("fresh"),
+      record::optional<&R::former_worktree_fingerprint>("former_worktree_fingerprint").left_out(),
       record::required<&R::lease_owner>("lease_owner"),
   }));
   return table;

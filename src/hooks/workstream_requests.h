@@ -29,6 +29,7 @@ struct StartRun : CheckoutRequest {
   std::optional<std::string> new_workstream;
   bool force_unlock = false;
   bool fresh = false;
+  std::optional<std::string> former_worktree_fingerprint{};  // of a checkout that was moved since
   std::string lease_owner;
 
   static const record::Table& table();

@@ -143,6 +143,8 @@ class Routes {
     return services_.store.write("start_managed_run", [&](db::Connection& db) {
       const Scope project = find_or_make_project(db, place, who.reader.viewer, services_.ground());
       who.check(db, project, Access::write);
+      if (request.former_worktree_fingerprint)
+        workstreams::move_here(db, who.checkout(request, project), *request.former_worktree_fingerprint);
       auto started = managed_runs::start(db,
                                          {.checkout = who.checkout(request, project),
                                           .directory = request.cwd,

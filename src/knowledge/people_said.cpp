@@ -102,13 +102,15 @@ class Backing {
 
   void add_claims(std::string_view text) {
     constexpr std::size_t fewest_words = 2;  // "npm" alone is a subject
+    // "Never do it in parallel" only tells more of what was said.
+    constexpr std::size_t fewest_of_another_thing = 3;
     constexpr std::string_view order[] = {"always", "never", "must",  "don't", "do not",  "sempre",
                                           "nunca",  "deve",  "immer", "nie",   "niemals", "muss"};
     for (std::string& sentence : sentences_of(text)) {
       const SpokenText spoken(sentence);
       if (spoken.word_count() < fewest_words) continue;
       if (spoken.has_any(order) && std::ranges::count(known_, sentence) == 0)
-        if (WordSet subject = topic_words(sentence); !subject.empty())
+        if (WordSet subject = topic_words(sentence); subject.size() >= fewest_of_another_thing)
           orders_.push_back(std::move(subject));
       claims_.push_back(std::move(sentence));
     }

@@ -120,12 +120,13 @@ bool settle_folder(Wiki& wiki, const Scope& folder) {
       const bool is_closed = follow_access(wiki, *project, *said);
       return follow_names(wiki, *project, *said) || is_closed;
     }
-    // Else it is a copy.
-    if (!Manifests::read(wiki.files(), project->scope)) {
-      if (!follow_move(wiki, *project, *said)) return false;
-      settle_folder(wiki, folder);  // it may have another name, too
-      return true;
-    }
+    // Where it has two, two machines have moved it, or somebody has made a copy. What the one machine takes away, the
+    // other must not keep alone: so each answers by the folders only.
+    const bool has_two = Manifests::read(wiki.files(), project->scope).has_value();
+    if (has_two && project->scope.workspace < folder.workspace) return bring_home(wiki, folder, project->scope);
+    if (!follow_move(wiki, *project, *said)) return false;
+    settle_folder(wiki, folder);  // it may have another name, too
+    return true;
   }
   return heir && heir->scope != folder && bring_home(wiki, folder, heir->scope);
 }

@@ -1,6 +1,7 @@
 #include "wiki/moved_folders.h"
 
 #include <gtest/gtest.h>
+#include <fstream>
 
 #include "wiki/lost_projects.h"
 #include "wiki/manifests.h"
@@ -95,17 +96,28 @@ TEST_F(MovedFoldersTest, WhatAnEditorSavesWhereAProjectWasGetsToWhereItIs) {
   EXPECT_FALSE(fs::exists(folder(former)));
 }
 
-TEST_F(MovedFoldersTest, ACopyOfAFolderMovesNothing) {
+// Two machines have moved it, or somebody has copied it.
+TEST_F(MovedFoldersTest, OfTwoFoldersTheOneInTheOlderWorkspaceHasAllPages) {
+  const auto copy_to = [&](const Uuid& workspace, const std::string& name) {
+    projects::Project there = present();
+    there.scope.workspace = workspace;
+    there.workspace_name = name;
+    fs::create_directories(folder(there.scope).parent_path());
+    fs::copy(folder(present().scope), folder(there.scope), fs::copy_options::recursive);
+    Manifests(wiki.files()).write(there);
+    std::ofstream(folder(there.scope) / (name + ".md")) << name;
+    EXPECT_EQ(take_in_lost_projects(wiki), 1);
+    EXPECT_EQ(take_in_lost_projects(wiki), 0);
+    Reconciliation(wiki, false).run();
+    return there.scope;
+  };
   write("a.md", "text");
-  const Scope copy{Uuid::generate(), project.project};
-  fs::create_directories(folder(copy).parent_path());
-  fs::copy(folder(project), folder(copy), fs::copy_options::recursive);
-  projects::Project there = present();
-  there.scope = copy;
-  there.workspace_name = "copies";
-  Manifests(wiki.files()).write(there);
-  EXPECT_FALSE(settle_folder(wiki, copy));
+  copy_to(Uuid::generate(), "newer");
   EXPECT_EQ(present().scope, project);
+  EXPECT_EQ(body(project, "newer.md"), "newer");
+  const Scope older = copy_to(Uuid(), "older");
+  EXPECT_EQ(present().scope, older);
+  for (const char* path : {"a.md", "newer.md", "older.md"}) EXPECT_NE(body(older, path), "none") << path;
 }
 
 }  // namespace

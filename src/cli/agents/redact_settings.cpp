@@ -8,7 +8,7 @@
 #include "base/jsonc.h"
 #include "base/text.h"
 #include "base/toml.h"
-#include "core/secrets/judges.h"
+#include "core/secrets/values.h"
 
 namespace orvane::cli::agents {
 namespace {

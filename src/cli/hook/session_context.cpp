@@ -51,9 +51,6 @@ class Conversation {
       return "";
     }
     if (traits.prints_answers && !writes_to_terminal(program_in_terminal())) return "";
-    if (event_.kind == HookEvent::session_start && !traits.deaf_start.empty() &&
-        json::text_of(event_.payload, "source") == traits.deaf_start)
-      return "";
     // Where an agent begins with a later event, only the first of them asks: if the server is slow,
     // it should hold up one. Antigravity begins twice.
     const bool begins_once =
@@ -107,7 +104,8 @@ class Conversation {
 
   std::string left_by_others() {
     // A session that its user resumes still has what it was told of the project.
-    const bool goes_on = !event_.session.empty() && noted("briefed") == json::Value(true);
+    const bool goes_on = !event_.session.empty() && noted("briefed") == json::Value(true) &&
+                         !traits_of(event_.agent).forgets_answers;
     note("briefed", goes_on);
     note("project-brief", json::Value(project_name()));
     const bool from_conversation = follows_another() || follows_conversation(event_.payload);

@@ -176,9 +176,9 @@ class Run {
     } catch (const std::exception&) {  // the disk is full: what stands there says enough for later
     }
     try {
-      if (!started_) {  // the next run brings it, or `orvane recover`
-        if (!has_sessions(folder)) folder.remove();
-        return;
+      if (!started_) {
+        if (!has_sessions(folder)) return folder.remove();
+        if (!answers(server_, invocation_)) return;  // the next run brings it, or `orvane recover`
       }
       ServerClient server(server_, invocation_.localizer, 60s);
       const SavedRun saved = save_run(folder, server, invocation_);

@@ -8,6 +8,7 @@
 #include "base/pause.h"
 #include "base/text.h"
 #include "cli/hook/patience.h"
+#include "cli/workstreams/known_checkouts.h"
 #include "cli/workstreams/project_choice.h"
 #include "cli/workstreams/questions.h"
 #include "cli/workstreams/workstream.h"
@@ -47,6 +48,11 @@ struct Holder {
   bool is_there(const ProcessEnv& env) const {
     const auto own = process(env);
     return own && !program_words(*own).empty();
+  }
+  // Killed, or gone on without the server when that was too slow to answer.
+  bool is_gone(const ProcessEnv& env) const {
+    const auto own = process(env);
+    return own && has_ended(*own);
   }
   bool has_agent(const ProcessEnv& env) const {
     const auto own = process(env);
@@ -114,6 +120,8 @@ hooks::StartRun run_request(const Launch& launch, AgentKind agent, const std::ve
 }
 
 std::optional<managed_runs::Started> HeldRun::open(hooks::StartRun request, Launch& launch) {
+  request.former_worktree_fingerprint =
+      KnownCheckouts(invocation_.config.data_dir, server_).former_tree(launch.directory);
   const TypedProject named{launch.workspace, launch.project, launch.project_id};
   ProjectChoice project(request, named, server_, invocation_);
   try {
@@ -137,8 +145,9 @@ std::optional<managed_runs::Started> HeldRun::open(hooks::StartRun request, Laun
     if (!is_away || launch.requires_server || project.id())
       std::throw_with_nested(Context(invocation_.localizer.text(
           is_away && !launch.requires_server ? "cli-run-project-needs-server" : reason_for(error))));
-    // A wrong name, a wrong certificate and a full disk don't go by themselves.
-    invocation_.note(server_unreachable(error) ? "cli-run-without-server"
+    // A wrong name, certificate or data directory doesn't go by itself, nor does a full disk.
+    const bool is_silent = server_unreachable(error) && server_.unserved.empty();
+    invocation_.note(is_silent                 ? "cli-run-without-server"
                      : is_server_away(error)   ? "cli-run-server-out-of-reach"
                                                : "cli-run-server-in-trouble",
                      {{"server", display_server_url(server_)},
@@ -174,7 +183,7 @@ managed_runs::Started HeldRun::open_or_make(const hooks::StartRun& request, Laun
 
 // Whoever has it may just be done; or they have gone without a word, and it is free when their lease ends. Nobody waits for
 // an agent that works.
-managed_runs::Started HeldRun::open_when_free(const hooks::StartRun& request) {
+managed_runs::Started HeldRun::open_when_free(hooks::StartRun request) {
   const ProcessEnv& env = invocation_.env;
   bool is_told = false;
   const auto try_for_a_while = [&] {
@@ -185,6 +194,7 @@ managed_runs::Started HeldRun::open_when_free(const hooks::StartRun& request) {
       } catch (const std::exception& error) {
         const auto holder = holder_in(error);
         if (!holder || std::chrono::steady_clock::now() >= end) throw;
+        if (holder->is_gone(env) && !std::exchange(request.force_unlock, true)) continue;
         if (tries == 1) continue;  // git may be the last that it runs
         if (holder->has_agent(env)) throw;
         if (!std::exchange(is_told, true)) invocation_.note("cli-run-busy-for-now");

@@ -33,7 +33,7 @@ class HeldRun {
 
  private:
   managed_runs::Started open_or_make(const hooks::StartRun& request, Launch& launch);
-  managed_runs::Started open_when_free(const hooks::StartRun& request);
+  managed_runs::Started open_when_free(hooks::StartRun request);
   managed_runs::Started post(const hooks::StartRun& request);
   void keep_alive(const Uuid& run, const std::stop_token& stop);
 

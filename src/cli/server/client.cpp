@@ -33,9 +33,10 @@ std::string reason_in(const http::Client::Response& response) {
 
 std::string refusal_text(const Localizer& localizer, std::string_view method, std::string_view path,
                          const http::Client::Response& response) {
-  const std::string detail = reason_in(response);
+  const std::string reason = reason_in(response);
+  const std::string detail(text::trim(reason));  // plain answers end with a line feed
   return localizer.text(
-      text::is_blank(detail) ? "cli-http-server-response-empty" : "cli-http-server-response",
+      detail.empty() ? "cli-http-server-response-empty" : "cli-http-server-response",
       {{"method", method},
        {"path", path},
        {"status", http::status_text(response.status)},

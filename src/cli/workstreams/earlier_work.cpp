@@ -1,6 +1,5 @@
 #include "cli/workstreams/earlier_work.h"
 
-#include <ranges>
 #include <system_error>
 
 #include "base/error.h"
@@ -84,17 +83,20 @@ bool EarlierWork::is_usable(const Placed& workstream) {
   std::string reason = obstacle_to(workstream, server_, invocation_);
   known->second = reason.empty();
   if (!is_directory(workstream.cwd)) known_.forget(workstream.cwd);  // its user has heard of it now
-  // Who has once worked for another project there has nothing to do about that.
-  if (known->second) std::erase_if(obstacles_, [&](const Obstacle& each) { return each.directory == workstream.cwd; });
+  if (known->second) usable_directories_.insert(workstream.cwd);
   else obstacles_.push_back({label_of(workstream), workstream.cwd, std::move(reason)});
   return known->second;
 }
 
 void EarlierWork::tell_of_obstacles(std::string_view message) const {
   constexpr std::size_t most_told = 3;
-  for (const Obstacle& each : obstacles_ | std::views::take(most_told))
-    invocation_.note(message, {{"project", each.project}, {"reason", each.reason}});
-  if (obstacles_.size() > most_told) invocation_.note("cli-checkouts-skipped", {{"count", obstacles_.size() - most_told}});
+  std::size_t count = 0;
+  for (const Obstacle& each : obstacles_) {
+    // Who has once worked for another project there has nothing to do about that.
+    if (usable_directories_.contains(each.directory)) continue;
+    if (++count <= most_told) invocation_.note(message, {{"project", each.project}, {"reason", each.reason}});
+  }
+  if (count > most_told) invocation_.note("cli-checkouts-skipped", {{"count", count - most_told}});
 }
 
 }  // namespace orvane::cli

@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -60,6 +61,7 @@ class EarlierWork {
   const KnownCheckouts known_;
   std::vector<workstreams::Placed> workstreams_;
   std::map<std::string, bool> is_usable_;  // by project and directory
+  std::set<std::string> usable_directories_;
   std::vector<Obstacle> obstacles_;
 };
 

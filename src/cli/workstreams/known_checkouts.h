@@ -3,6 +3,7 @@
 #pragma once
 
 #include <filesystem>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -19,13 +20,17 @@ class KnownCheckouts {
   void add(const std::filesystem::path& directory) const;
   void forget(const std::filesystem::path& directory) const;
   bool has(const std::filesystem::path& directory) const;
+  // How the server has known a directory that lay elsewhere when somebody last worked there. Nothing for all others.
+  std::optional<std::string> former_tree(const std::filesystem::path& directory) const;
   // That are still there, the latest first.
   std::vector<std::filesystem::path> list() const;
 
  private:
+  std::vector<std::filesystem::path> notes() const;
+  std::optional<std::filesystem::path> former_note(const std::filesystem::path& directory) const;
   std::filesystem::path note_on(const std::filesystem::path& directory) const;
 
-  const std::filesystem::path notes_;
+  const std::filesystem::path folder_;
   const std::string server_;
 };
 

@@ -5,6 +5,7 @@
 
 #include "base/digest.h"
 #include "base/error.h"
+#include "base/foreground_program.h"
 #include "cli/checkout/checkout.h"
 #include "cli/hook/patience.h"
 #include "cli/hook/session_import.h"
@@ -54,6 +55,7 @@ std::string lease_owner(const ProcessEnv& env) {
   char name[256] = {};
   std::string host = ::gethostname(name, sizeof name - 1) == 0 && name[0] ? name : env.text("HOSTNAME").value_or("localhost");
   if (host == "hook-attach") host.insert(0, "host-");  // the server means other sessions by that
+  if (const std::string space = process_space(); !space.empty()) host += "-" + space;
   return fmt::format("{}:{}", host, ::getpid());
 }
 

@@ -22,8 +22,8 @@ struct AgentTraits {
   std::optional<HookEvent> listens_from = HookEvent::session_start;
   bool listens_at_prompts = false;  // to each
   bool prints_answers = false;  // of hooks: only on a screen they disturb nobody
-  // The reason of a session start after which it drops what the hook says.
-  std::string_view deaf_start{};
+  // What it is told does not become part of the conversation: whoever goes on with that later knows nothing of it.
+  bool forgets_answers = false;
   enum class Reply {
     specific,  // {"hookSpecificOutput": {"hookEventName": ..., "additionalContext": ...}}
     plain,     // {`reply_member`: ...}

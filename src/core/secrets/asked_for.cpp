@@ -4,13 +4,13 @@
 #include <re2/re2.h>
 
 #include "base/text.h"
-#include "core/secrets/judges.h"
+#include "core/secrets/values.h"
 #include "core/secrets/names.h"
 
 namespace orvane::secrets {
 namespace {
 
-// The second group names what is shown, where the command may show anything.
+// The second or third group names what is shown, where the command may show anything.
 const std::string& expression() {
   static const std::string text = R"((?m)(?:^|[\s;&|($"'`])()"
       // Stores of secrets, and what makes new ones.
@@ -20,8 +20,8 @@ const std::string& expression() {
       R"(|gcloud[ \t]+auth[ \t]+[a-z-]*[ \t]*print-[a-z]+-token|az[ \t]+keyvault[ \t]+secret[ \t]+show|(?:gh|heroku)[ \t]+auth[: \t]token)"
       R"(|(?:kubectl|oc)[^\r\n|]*[ \t]get[ \t]+secrets?[ \t/][^\r\n]*(?:jsonpath|template)|kubectl[ \t]+create[ \t]+token)"
       R"(|openssl[ \t]+rand|pwgen|wg[ \t]+gen[a-z]+|doppler[ \t]+secrets[ \t]+get)"
-      R"(|(?:echo|printf|printenv|cat|head|tail|vault|terraform|tofu|pulumi|heroku|chamber)[ \t][^\r\n]*?([\w-]+)(?:\.\w+)?["'})]*[ \t]*$)"
-      R"(|vault[ \t][^\r\n]*-field[= ]([\w-]+)))";
+      R"(|vault[ \t][^\r\n]*-field[= ]([\w-]+))"
+      R"(|(?:echo|printf|printenv|cat|head|tail|terraform|tofu|pulumi|heroku|chamber)[ \t][^\r\n]*?([\w-]+)(?:\.\w+)?["'})]*[ \t]*$))";
   return text;
 }
 
@@ -74,7 +74,8 @@ void find_answers(std::string_view text, std::vector<Found>& found) {
     const std::size_t end = std::min(text.find('\n', place + 1), text.size());
     at = std::max(end, at + 1);
     if (end == text.size()) return;
-    const std::string_view answer = text.substr(end + 1, text.find('\n', end + 1) - end - 1);
+    std::string_view answer = text.substr(end + 1, text.find('\n', end + 1) - end - 1);
+    answer = answer.substr(0, answer.find('"'));  // the text in quotes may end there
     // What stands below in a script is the next command.
     const bool is_made_up = std::ranges::any_of(answer, [](char c) { return c >= '0' && c <= '9'; });
     if (is_made_up && is_alone(text::trim(answer)) && asks(text.substr(begin, end - begin)))

@@ -5,6 +5,7 @@
 #include <cstdint>
 
 #include "base/text.h"
+#include "base/url.h"
 
 namespace orvane::secrets {
 namespace {
@@ -46,8 +47,8 @@ bool is_readable(std::string_view bytes) {
 
 }  // namespace
 
-std::vector<Base64Text> find_base64_texts(std::string_view text) {
-  std::vector<Base64Text> found;
+std::vector<HiddenText> find_base64_texts(std::string_view text) {
+  std::vector<HiddenText> found;
   std::size_t from = 0;
   while (from + shortest <= text.size()) {
     // Whatever is long enough and begins from here on has this character, or begins behind it.
@@ -66,6 +67,23 @@ std::vector<Base64Text> find_base64_texts(std::string_view text) {
       if (is_readable(decoded) && text::is_valid_utf8(decoded)) found.push_back({begin, end, std::move(decoded)});
     }
     from = end + 1;
+  }
+  return found;
+}
+
+std::vector<HiddenText> find_percent_texts(std::string_view text) {
+  constexpr std::string_view ends = " \t\r\n\"'`<>()&=?\\";
+  std::vector<HiddenText> found;
+  for (std::size_t at = text.find('%'); at != text.npos; at = text.find('%', at + 1)) {
+    const std::string_view sign = text.substr(at, 3);
+    if (sign != "%3D" && sign != "%3d") continue;
+    const std::size_t begin = text.find_last_of(ends, at) + 1;  // npos + 1 is 0
+    at = std::min(text.find_first_of(ends, at), text.size());
+    // Addresses within addresses have more of them. What goes on for ever was made to.
+    constexpr int most_levels = 4;
+    std::string decoded(text.substr(begin, at - begin));
+    for (int level = 0; level < most_levels && decoded.find('%') != decoded.npos; ++level) decoded = percent_decode(decoded);
+    if (decoded.find('%') == decoded.npos) found.push_back({begin, at, std::move(decoded)});
   }
   return found;
 }

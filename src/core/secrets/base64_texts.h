@@ -1,4 +1,5 @@
-// Texts that somebody has written in base64: Kubernetes does it with whatever it keeps, and scripts with whole files.
+// Texts that somebody has written in another way: Kubernetes puts whatever it keeps into base64, scripts do it with whole
+// files, and addresses carry what would end them with percent signs.
 #pragma once
 
 #include <string>
@@ -7,12 +8,15 @@
 
 namespace orvane::secrets {
 
-struct Base64Text {
+struct HiddenText {
   std::size_t begin, end;
   std::string decoded;
 };
 
 // All that can be read. Pictures, programs, checksums and keys are no texts.
-std::vector<Base64Text> find_base64_texts(std::string_view text);
+std::vector<HiddenText> find_base64_texts(std::string_view text);
+
+// Those that assign something: "next=%2Fa%3Ftoken%3D...".
+std::vector<HiddenText> find_percent_texts(std::string_view text);
 
 }  // namespace orvane::secrets

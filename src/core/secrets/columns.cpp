@@ -5,6 +5,7 @@
 
 #include "base/text.h"
 #include "core/secrets/judges.h"
+#include "core/secrets/values.h"
 #include "core/secrets/names.h"
 
 namespace orvane::secrets {

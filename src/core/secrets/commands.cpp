@@ -7,6 +7,7 @@
 
 #include "base/text.h"
 #include "core/secrets/judges.h"
+#include "core/secrets/values.h"
 
 namespace orvane::secrets {
 namespace {
@@ -52,6 +53,7 @@ constexpr Row rows[] = {
     {"smbclient rpcclient net", Form::percent, "-U"},
     {"sqlplus sqlldr expdp impdp", Form::oracle},
     {"htpasswd", Form::position, "", 3, "-b"},
+    {"htpasswd", Form::position, "", 2, "-n"},
     {"rabbitmqctl", Form::position, "add_user change_password", 2},
     {"mc", Form::position, "set", 4, "alias"},
     {"mc", Form::position, "add", 3, "user"},
@@ -83,14 +85,20 @@ struct Word {
   std::size_t begin, end;  // without quotes around it
 };
 
-bool is_blank(char c) { return c == ' ' || c == '\t'; }
 bool ends_command(char c) { return c == '\n' || c == '\r' || c == '|' || c == ';' || c == '`' || c == ')' || c == '}'; }
+
+// {"command": "net use", "description": ...}
+bool names_member(std::string_view text, std::size_t at) {
+  static const RE2 name(R"(\\*"\w+\\*"[ \t]*:)");
+  constexpr std::size_t longest = 60;
+  return (text[at] == '"' || text[at] == '\\') && name.Match(text, at, std::min(text.size(), at + longest), RE2::ANCHOR_START, nullptr, 0);
+}
 
 // The next word from `at` on, which goes behind it. Nothing where the command ends.
 std::optional<Word> next_word(std::string_view text, std::size_t& at) {
   constexpr std::size_t longest = 1000;
   while (at < text.size() && (is_blank(text[at]) || text[at] == ',' || text[at] == '[' || text[at] == ']')) ++at;
-  if (at >= text.size() || ends_command(text[at]) || text.substr(at).starts_with("&&")) return std::nullopt;
+  if (at >= text.size() || ends_command(text[at]) || text.substr(at).starts_with("&&") || names_member(text, at)) return std::nullopt;
   Word word{at, at};
   const auto skip_quote = [&]() -> char {
     std::size_t quote = at;

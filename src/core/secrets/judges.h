@@ -6,33 +6,6 @@
 
 namespace orvane::secrets {
 
-// Whether somebody, or a generator, made the word up so that nobody can guess it: within eight letters and digits
-// or more, small ones, capitals and digits follow each other too often for a language or a name.
-bool looks_random(std::string_view word);
-
-// The same with signs among the letters and digits, "R5{bX7}nH2@wL9": programs like to make such passwords.
-bool looks_generated(std::string_view word);
-
-// Where a password ends that is in no quotes and has been read up to `end`, where a sign stands that ends most
-// words. It goes on there if it only so looks generated; the next setting, "&b=..." or ";b=...", is no part of it.
-std::size_t end_of_password(std::string_view text, std::size_t begin, std::size_t end);
-
-// "convertV2FinishReasonToV3" changes as often, but can be read.
-bool consists_of_words(std::string_view text);
-
-// Of git, of GPG, a UUID, and what agents and models call their own calls and sessions.
-bool is_id(std::string_view word);
-
-// The first question about every value, in quotes or not. Variables' names, paths, files, references and sentences
-// can't be secrets.
-bool can_be_secret(std::string_view value);
-
-// Whether the same word can hardly stand anywhere and mean something else.
-bool is_unmistakable(std::string_view secret);
-
-// "src/auth/jwt2.ts", but not a key in base64 with a slash in it.
-bool is_path(std::string_view value);
-
 // What was found, in three parts: the name with all that stands between it and the value ("password: '"), the
 // value, and the text behind it. Each answers whether the value is a secret and not only the name of one.
 
@@ -76,6 +49,9 @@ bool is_text(std::string_view name, std::string_view value, std::string_view aft
 
 // For URLs: a port is no password, http://localhost:80/@x.
 bool has_login(std::string_view name, std::string_view url, std::string_view after);
+
+// For short numbers: "my code is 2000 lines long".
+bool counts_nothing(std::string_view name, std::string_view value, std::string_view after);
 
 // For the last part of an address that lets in whoever has it: an invitation, a new password, a hook.
 bool opens_address(std::string_view name, std::string_view value, std::string_view after);

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "core/secrets/judges.h"
+#include "core/secrets/values.h"
 
 namespace orvane::secrets {
 namespace {
@@ -44,6 +44,13 @@ bool has_long_piece(std::string_view text) {
   return false;
 }
 
+// By their first bytes: PNG, JPEG, GIF, WebP, fonts, PDF, ZIP and gzip.
+bool begins_file(std::string_view line) {
+  for (const std::string_view beginning : {"iVBORw0KGgo", "/9j/", "R0lGOD", "UklGR", "d09G", "JVBERi", "UEsDB", "H4sI"})
+    if (line.starts_with(beginning)) return true;
+  return false;
+}
+
 // Lists of checksums have such lines.
 bool is_hexadecimal(std::string_view text) {
   return text.find_first_not_of("0123456789abcdefABCDEF") == text.npos;
@@ -55,21 +62,21 @@ bool is_full(std::string_view line, Range piece) {
          line.size() - piece.end <= most_behind && looks_random(text) && !is_hexadecimal(text);
 }
 
-// Whether the lines that begin there belong to a certificate, a public key or a signature. Headers may stand between.
-bool is_public(std::string_view text, std::size_t place) {
-  const std::string_view above = text.substr(0, place).substr(place - std::min<std::size_t>(place, 400));
-  const std::size_t begin = above.rfind("-- BEGIN") == above.npos ? above.rfind("--BEGIN") : above.rfind("-- BEGIN");
-  return begin != above.npos && above.find("PRIVATE", begin) == above.npos && above.find("--END", begin) == above.npos;
-}
-
 }  // namespace
+
+bool is_in_public_block(std::string_view text, std::size_t place) {
+  constexpr std::size_t longest = 8000;
+  const std::string_view above = text.substr(0, place).substr(place - std::min(place, longest));
+  const std::size_t begin = above.rfind("BEGIN ");
+  return begin != above.npos && above.substr(0, begin).find_last_not_of(" -") + 2 < begin && above.find("PRIVATE", begin) == above.npos && above.find("--END", begin) == above.npos;
+}
 
 void find_lines_of_keys(std::string_view text, std::vector<Found>& found) {
   if (!has_long_piece(text)) return;
   Range group{0, 0};
   std::size_t lines = 0, before = 0;
   const auto end_group = [&] {
-    if (lines >= 2 && lines <= most_lines && !is_public(text, group.begin)) found.push_back({group.begin, group.end});
+    if (lines >= 2 && lines <= most_lines && !is_in_public_block(text, group.begin) && !begins_file(text.substr(group.begin))) found.push_back({group.begin, group.end});
     lines = 0;
   };
   for (std::size_t begin = 0; begin < text.size();) {

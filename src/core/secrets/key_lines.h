@@ -12,4 +12,7 @@ namespace orvane::secrets {
 // Certificates and public keys stay, if their beginning is there to tell.
 void find_lines_of_keys(std::string_view text, std::vector<Found>& found);
 
+// Whether the place lies in a certificate, a public key or a signature.
+bool is_in_public_block(std::string_view text, std::size_t place);
+
 }  // namespace orvane::secrets

@@ -4,14 +4,15 @@
 #include <optional>
 #include <re2/re2.h>
 
+#include "base/text.h"
 #include "core/secrets/characters.h"
 #include "core/secrets/judges.h"
+#include "core/secrets/values.h"
 #include "core/secrets/names.h"
 
 namespace orvane::secrets {
 namespace {
 
-bool is_blank(char c) { return c == ' ' || c == '\t'; }
 bool is_in_name(char c) { return kind_of(c) != other || (c & 0x80) != 0 || c == '_' || c == '-' || c == '.'; }
 
 // Whatever is longer is no name.
@@ -47,6 +48,14 @@ Telling told_by_name(std::string_view text, std::string_view name) {
   const std::string_view both(before.data(), before.size() + 1 + name.size());
   if (name == "key" || name == "keys" || name == "phrase" || name == "code") return told_by(both);
   return alone > Telling::faintly && told_by(both) == Telling::faintly ? Telling::faintly : alone;
+}
+
+// Amazon's services name what they keep, secrets too: "arn:aws:secretsmanager:eu-west-1:123456789012:secret:shop-Ca8JGt".
+bool is_in_arn(std::string_view text, std::string_view name) {
+  constexpr std::size_t longest = 100;
+  std::string_view before = text.substr(0, static_cast<std::size_t>(name.data() - text.data()));
+  before.remove_prefix(before.size() - std::min(before.size(), longest));
+  return before.ends_with(':') && before.substr(before.find_last_of(" \t\r\n\"'`=") + 1).starts_with("arn:");  // npos + 1 is 0
 }
 
 // Most signs are passed over by this.
@@ -103,7 +112,7 @@ constexpr std::size_t longest_value = 64 * 1024;
 // In quotes, within a text that is itself quoted, or up to the next blank; no more than `most` bytes.
 std::string_view value_at(std::string_view text, std::size_t place, std::size_t most) {
   static const RE2 value(
-      R"([ \t]*(?:\[[ \t]*)?(?:\\+"([^"\\\r\n]+)|\\+'([^'\\\r\n]+)|[bfru]?"((?:[^"\\\r\n]|\\.)+))"
+      R"([ \t]*(?:\*\*[ \t]*)?(?:\[[ \t]*)?(?:\\+"([^"\\\r\n]+)|\\+'([^'\\\r\n]+)|[bfru]?"((?:[^"\\\r\n]|\\.)+))"
       R"(|[bfru]?'((?:[^'\\\r\n]|\\.)+)|`([^`\r\n]+)`)"
       R"(|([^\s"'`\\(){}\[\],;<>&|]+(?:[({\[|<>][^\s"'`\\(){}\[\],;<>&|]+)*)))");
   re2::StringPiece groups[7];
@@ -114,6 +123,13 @@ std::string_view value_at(std::string_view text, std::size_t place, std::size_t 
     return text.substr(begin, end_of_password(text, begin, begin + groups[i].size()) - begin);
   }
   return {};
+}
+
+// ${NAME:?must be set}, ${NAME:+--option}
+bool is_condition(std::string_view text, const Assignment& assignment) {
+  const auto begin = static_cast<std::size_t>(assignment.name.data() - text.data());
+  return begin > 0 && text[begin - 1] == '{' && assignment.value < text.size() &&
+         (text[assignment.value] == '?' || text[assignment.value] == '+');
 }
 
 // The next text in quotes, behind the quote and the comma that end the one before.
@@ -142,6 +158,31 @@ std::string_view next_line(std::string_view text, std::size_t place) {
   return {groups[1].data(), groups[1].size()};
 }
 
+// "password: lila wolken", where the line above or below is a setting, too. Elsewhere it may begin a sentence.
+std::string_view phrase_among_settings(std::string_view text, std::string_view name, std::string_view value) {
+  static const RE2 setting(
+      R"((?i)[ \t+-]*(?:\w+[._-])?(?:user|username|login|email|host|hostname|server|port|database|db|url|ssid)[ \t]*[:=][ \t]*\S+[ \t\r]*)");
+  constexpr std::size_t longest_indent = 40, longest_line = 100;
+  const auto begin = static_cast<std::size_t>(value.data() - text.data());
+  const std::string_view rest = text.substr(begin, longest_line);
+  const std::string_view phrase = text::trim(rest.substr(0, rest.find_first_of("\r\n\"'#")));
+  if (phrase.size() == value.size() || !is_phrase_of_words({}, phrase, {})) return {};
+
+  const std::string_view before = text.substr(0, static_cast<std::size_t>(name.data() - text.data()));
+  const std::size_t line = before.substr(before.size() - std::min(before.size(), longest_indent)).rfind('\n');
+  std::string_view above, below;
+  if (line != before.npos) {
+    above = before.substr(0, before.size() - std::min(before.size(), longest_indent) + line);
+    above.remove_prefix(above.size() - std::min(above.size(), longest_line));
+    above = above.substr(above.rfind('\n') + 1);  // npos + 1 is 0
+  }
+  if (const std::size_t next = rest.find('\n'); next != rest.npos) {
+    below = text.substr(begin + next + 1, longest_line);
+    below = below.substr(0, below.find('\n'));
+  }
+  return RE2::FullMatch(above, setting) || RE2::FullMatch(below, setting) ? phrase : std::string_view{};
+}
+
 bool looks_made_up(std::string_view word) {
   const auto has = [&](char from, char to) {
     return std::ranges::any_of(word, [&](char c) { return c >= from && c <= to; });
@@ -162,9 +203,9 @@ void find_named_values(std::string_view text, std::vector<Found>& found) {
     const auto assignment = assignment_at(text, place);
     if (!assignment) continue;
     const Telling telling = told_by_name(text, assignment->name);
-    if (telling == Telling::nothing) continue;
+    if (telling == Telling::nothing || is_in_arn(text, assignment->name)) continue;
 
-    if (ends_quote(text, *assignment)) continue;
+    if (ends_quote(text, *assignment) || is_condition(text, *assignment)) continue;
     std::string_view value = value_at(text, assignment->value, longest_judged);
     if (value.empty()) {
       if (telling == Telling::faintly) continue;
@@ -178,6 +219,13 @@ void find_named_values(std::string_view text, std::vector<Found>& found) {
     // typeof config.credentials === "function"
     if (assignment->compares && (!is_quoted || std::ranges::all_of(value, [](char c) { return kind_of(c) == small; }))) continue;
     const auto judge = telling == Telling::password ? tells_password : telling == Telling::a_key ? tells_token : tells_random;
+    if (telling == Telling::password && !is_quoted && begin + value.size() < text.size() && text[begin + value.size()] == ' ')
+      if (const std::string_view phrase = phrase_among_settings(text, assignment->name, value); !phrase.empty()) {
+        add(phrase, telling);
+        continue;
+      }
+    // "**Password:** `...`", but also "**Password:** hashed"
+    if (before.find("**", assignment->name.size()) != before.npos && !looks_made_up(value)) continue;
     if (!judge(before, value, text.substr(begin + value.size()))) continue;
     if (value.end() == text.substr(0, assignment->value + longest_judged).end())
       value = value_at(text, assignment->value, longest_value);

@@ -66,7 +66,7 @@ std::span<const SecretPattern> token_patterns() {
       {"vendor_token", forms_of_tokens()},
       {"jwt", R"(eyJ[A-Za-z0-9_-]{16,}\.(?:eyJ[A-Za-z0-9_-]{8,}|[A-Za-z0-9_-]{16,})\.[A-Za-z0-9_-]{16,})"},
       {"base64_json_token", "(?:^|[^A-Za-z0-9+]|%[0-9A-Fa-f]{2})(eyJ[A-Za-z0-9_+/-]{40,}={0,2})"},
-      {"url_credentials", R"([a-zA-Z][a-zA-Z0-9+.-]*://[^:/\s]*:[^@\s]+@[^\s]+)", has_login},
+      {"url_credentials", R"([a-zA-Z][a-zA-Z0-9+.-]*://[^:/\s"]*:[^@\s"]+@[^\s"'`\\]+)", has_login},
   };
   return patterns;
 }
@@ -93,8 +93,8 @@ std::span<const SecretPattern> setting_patterns() {
   const std::string is_set =
       quote + R"([ \t]*(?:=>|[=:])[ \t]*(?:\\*"(?:[^"\\\r\n]|\\.)+(?:"[^\s"\\,;}\]]+)*|'[^'\r\n]+|[^\s"{\[](?:[^\s"]|"[^\s",:}\]])*))";
 
-  const std::string folders = R"((?i)(?:[A-Za-z]:)?(?:[\\/][^\\/\s]+)*[\\/])";
-  const std::string below = R"((?:[\\/][^\s]+)?)";
+  const std::string folders = R"((?i)(?:[A-Za-z]:)?(?:[\\/][^\\/\s"'`]+)*[\\/])";
+  const std::string below = R"((?:[\\/][^\s"'`]+)?)";
 
   static const SecretPattern patterns[] = {
       {"auth_header", credential + equals + scheme + value_of_length(8), tells_setting},
@@ -128,7 +128,7 @@ std::span<const SecretPattern> value_patterns() {
       R"((?:(?:[ \t]+(?:is|was)[ \t]+(?:generated|created))?[ \t]+(?:for|on|of|do|da|de|del|für|auf|pour|para|von|от))"
       R"((?:[ \t]+[^\s:=]+){1,3}?)?)";
   const std::string leads_to_value =
-      R"([ \t]*(?:(?:[ \t]|['’])(?:is|was|(?:should|must|will) be|é|è|s|ist|war|lautet|es|est)(?:[ \t]+(?:now|jetzt|agora|ahora))?[ \t]*:?[ \t]|是|は|->|=>|→|[ \t][-–—][ \t]))";
+      R"([ \t]*(?:(?:[ \t]|['’])(?:is|was|(?:should|must|will) be|é|è|s|ist|war|lautet|es|est)(?:[ \t]+(?:now|jetzt|agora|ahora))?[ \t]*:?[ \t]|,[ \t]it(?:['’]s|[ \t]is)[ \t]|是|は|->|=>|→|[ \t][-–—][ \t]))";
   const std::string logins = "credentials|creds|user ?/ ?pass(?:word)?|zugangsdaten|anmeldedaten|credenciais|credenciales|identifiants";
   const std::string option = R"((?:^|[^a-zA-Z0-9-])--?(?:[a-z0-9]+-|store|key)*)";
   const std::string next_word = R"((?:[ \t]+|\\*["'],\s*))";
@@ -168,8 +168,8 @@ std::span<const SecretPattern> value_patterns() {
       with_value("password", R"((?i)\b(?:chang|set|reset|updat|änder|troqu|troc|mud|cambi)[a-z]*[ \t](?:[^\s:=.]+[ \t]){0,3}?(?:password|passphrase|passwort|senha|contraseña|pw|pwd))"
                    R"([ \t]+(?:to|auf|para|a|por)[ \t]+)", is_spoken,
                  R"((?i)(?:password|passphrase|passwort|senha|contraseña|pw|pwd)[ \t]+(?:to|auf|para|a|por)[ \t])"),
-      {"password", R"((?i)([^\s"'`\\(){}\[\],;<>&|]+)[`"']?[ \t]+(?:as|als|como)[ \t]+(?:(?:the|your|my|a|new|a nova)[ \t]+){0,2}(?:password|passphrase|passwort|senha|pw)\b)",
-       is_spoken, R"((?i)[ \t](?:as|als|como)[ \t][^\r\n]{0,12}(?:password|passphrase|passwort|senha|pw)\b)"},
+      {"password", R"((?i)([^\s"'`\\(){}\[\],;<>&|]+)[`"']?[ \t]+(?:as|als|como)[ \t]+(?:(?:the|your|my|a|new|a nova|username and|user and)[ \t]+){0,2}(?:password|passphrase|passwort|senha|pw)(?:[^\w \t-]|[ \t]+(?:for|to|on|and|für|und|para|e)[ \t]|[ \t]*$))",
+       is_spoken, R"((?i)[ \t](?:as|als|como)[ \t][^\r\n]{0,14}(?:password|passphrase|passwort|senha|pw)\b)"},
       with_value("password", R"((?i)\buser(?:name)?[ \t:]+[\w.@-]+,?[ \t]+pass[ \t:]+)", is_spoken),
       with_value("password", spoken + "[ \\t]+`?", follows_name),
       // "The login is ana / ...", "credentials: ana:..."
@@ -184,7 +184,7 @@ std::span<const SecretPattern> value_patterns() {
       {"password", R"((?:\b(?:PIN|OTP)|(?i:\b(?:my|your|mein|meine|dein|ihr|meu|seu|sua|mi|tu) (?:pin|otp|code|código)|\bpasscode|otp["'])"
                    R"(|\b(?:verification|security|access|alarm|door|login|confirmation|one-time|2fa|mfa)[ _-](?:code|pin))"
                    R"(|(?:bestätigungs|sicherheits|zugangs)code|código de (?:verificação|verificación|segurança|seguridad|acesso|acceso))))"
-                   R"((?:["']?[ \t]*[:=]|[ \t]+(?:code|number|is|was|ist|lautet|é|es|est)[ \t])+[ \t]*["']?(?:G-)?([0-9]{4,8}|[0-9]{3}[ -][0-9]{3})\b)"},
+                   R"((?:["']?[ \t]*[:=]|[ \t]+(?:code|number|is|was|ist|lautet|é|es|est)[ \t])+[ \t]*["']?(?:G-)?([0-9]{4,8}|[0-9]{3}[ -][0-9]{3})\b)", counts_nothing},
       // Keys for the programs that show such codes.
       {"password", R"((?i:\b(?:totp|2fa|mfa|authenticator|setup key)\b)[^\r\n]{0,40}?[^\w%-]([A-Z2-7]{4}(?:[ -]?[A-Z2-7]{4}){3,15})\b)", has_digits,
        R"((?i:\b(?:totp|2fa|mfa|authenticator|setup key)\b)[^\r\n]*[A-Z2-7]{4}[ -]?[A-Z2-7]{4})"},
@@ -203,7 +203,7 @@ std::span<const SecretPattern> value_patterns() {
       {"password", R"(\b(?:sudo|su|secret|passwd|chpasswd|smbpasswd|cryptsetup|kinit|vncpasswd)\b[^|<\r\n]*<<<[ \t]*\\*["']?([^\s"'\\]+))",
        tells_option},
       {"password", R"(\b(?:chpasswd|passwd)\b[^|<\r\n]*<<-?[ \t]*["']?\w+["']?[ \t]*\r?\n([^\s]+))", tells_option},
-      {"password", R"((?:> AUTH[ \t]+|::add-mask::)(\S+))", is_spoken},
+      {"password", R"((?:> AUTH[ \t]+|::add-mask::)([^\s"\\]+))", is_spoken},
       // jwt.sign(payload, "..."), createHmac("sha256", "...")
       {"password", R"re((?:\bjwt\.\w+|[hH]mac\w*)\((?:[^()"',\r\n]+|["'][^"'\r\n]*["']),[ \t]*b?["']([^"'\r\n]+))re", follows_name},
       {"password", R"(--from-literal[ =]\\*["']?[\w.-]+=\\*["']?([^\s"'\\]+))", tells_option},
@@ -246,7 +246,7 @@ std::span<const SecretPattern> value_patterns() {
       // .netrc, .pgpass
       {"password", R"((?i)\b(?:machine\s+\S+(?:\s+(?:login|account)\s+\S+){0,2}|default\s+login\s+\S+))"
                    R"(\s+password\s+(\S+))"},
-      {"password", R"((?m)^(?:localhost|\*|[\w-]+(?:\.[\w-]+)+):(?:[0-9]+|\*):[\w*-]+:[\w.*-]+:(\S+)$)", nullptr, R"(:(?:[0-9]+|\*):[\w*-]+:)"},
+      {"password", R"((?m)^(?:(?:localhost|\*|[\w-]+(?:\.[\w-]+)+):(?:[0-9]+|\*)|[\w-]+:54[0-9][0-9]):[\w*-]+:[\w.*-]+:(\S+)$)", nullptr, R"(:(?:[0-9]+|\*):[\w*-]+:)"},
       {"password", R"((?i)<input\b[^<>]*type=\\*["']?password\b[^<>]*[ \t]value=\\*["']([^"'\\\r\n]+))", tells_option},
       {"password", R"(\bjdbc:oracle:[a-z]+:[^/\s]+/([^@\s]+)@)"},
       {"password", R"([\w.-](?::([^\s@:/"']+)@(?:tcp|unix)\(|/([^\s@:/"']+)@//[\w.-]+))", nullptr, R"(@(?:tcp|unix)\(|@//)"},
@@ -255,7 +255,8 @@ std::span<const SecretPattern> value_patterns() {
       // define('DB_PASSWORD', '...'), setProperty("db.password", "...")
       {"password", R"(\([ \t]*\\*["'])" + secret_variable + R"(\\*["'],[ \t]*\\*["']([^"'\\\r\n]+))", tells_option},
       {"password", R"(\([ \t]*\\*["'][A-Za-z0-9_.#=\[-]*)" + secret_member + R"(\]?\\*["'],[ \t]*\\*["']([^"'\\\r\n]+))", follows_name},
-      // getConnection(url, "root", "...")
+      // getConnection(url, "root", "..."), new PDO("mysql:...", "root", "...")
+      {"password", R"re((?:getConnection|PDO|mysqli)[ \t]*\((?:[^()"',\r\n]+|["'][^"'\r\n]*["']),[ \t]*["'][\w.@-]+["'],[ \t]*["']([^"'\r\n]+))re", tells_option},
       {"password", R"re((?:[cC]onnect(?:ion)?|PDO|mysqli)[ \t]*\((?:(?:[^()"',\r\n]+|["'][^"'\r\n]*["']),[ \t]*){1,2}?)re"
                    R"(["'][\w.@-]+["'],[ \t]*["']([^"'\r\n]+))", follows_name},
       // {"key": "password", "value": "..."}, {"element": "Password field", "ref": "e12", "text": "..."}
@@ -265,8 +266,8 @@ std::span<const SecretPattern> value_patterns() {
       {"password", secret_variable + R"((?:\\*["']?[\])])?[ \t]*(?:\|\||\?\?|or|:-)[ \t]*\\*["']([^"'\\\r\n]+))", tells_option,
        R"((?:PASSWORD|PASS|TOKEN|SECRET|KEY)["'\])]*[ \t]*(?:\|\||\?\?|or|:-))"},
       // password = crypt("...")
-      {"password", secret_member + R"([ \t]*(?:=>|[=:])[ \t]*(?:new[ \t]+)?(?:crypt|hashpw|[\w.]*hash[\w.]*|String|Secret\w*)\([ \t]*b?\\*["']([^"'\\\r\n]+))", tells_option,
-       secret_member + R"([ \t]*(?:=>|[=:])[ \t]*(?:new[ \t]+)?[\w.]*(?:crypt|hash|String|Secret)\w*\()"},
+      {"password", secret_member + R"((?:\\*["'])?[ \t]*(?:=>|[=:])[ \t]*(?:(?:new|await)[ \t]+)?(?:b?crypt|hashpw|[\w.]*hash[\w.]*|String|Secret\w*)\([ \t]*b?\\*["']([^"'\\\r\n]+))", tells_option,
+       secret_member + R"((?:\\*["'])?[ \t]*(?:=>|[=:])[ \t]*(?:(?:new|await)[ \t]+)?[\w.]*(?:crypt|hash|String|Secret)\w*\()"},
       // login(page, "ana@acme.dev", "...")
       {"password", R"((?i:log_?in|sign_?in|auth\w*)\([^()\r\n]*["'][\w.+-]+@[\w.-]+["'],[ \t]*["']([^"'\\\r\n]+))", tells_option,
        R"((?i:log_?in|sign_?in|auth\w*)\([^()\r\n]*@)"},
@@ -287,7 +288,7 @@ std::span<const SecretPattern> value_patterns() {
       {"cookie", R"((?i)\b(?:set-)?cookie\\*["']?:[ \t]*(?:\\*["'])?([a-z0-9_.-]+=[^\r\n"'\\]+))"},
       {"cookie", R"(\.cookie[ \t]*=[ \t]*\\*["'`]([A-Za-z0-9_.-]+=[^\r\n"'`\\]+))"},
       // A browser's, as curl and wget keep them.
-      {"cookie", R"((?m)^(?:#HttpOnly_)?[\w.-]+\t(?:TRUE|FALSE)\t[^\t\r\n]*\t(?:TRUE|FALSE)\t[0-9]+\t[^\t\r\n]+\t([^\s]+))", nullptr, R"(\t(?:TRUE|FALSE)\t)"},
+      {"cookie", R"((?m)^(?:#HttpOnly_)?[\w.-]+\t(?:TRUE|FALSE)\t[^\t\r\n]*\t(?:TRUE|FALSE)\t[0-9]+\t[^\t\r\n]+\t([^\s"\\]+))", nullptr, R"(\t(?:TRUE|FALSE)\t)"},
       {"cookie", R"([ \t](?:-b|--cookie)[ \t=]+\\*\$?\\*["']([A-Za-z0-9_.-]+=[^\r\n"'\\]+))"},
       {"auth_header", R"((?i)\bauthorization\\*["']?[ \t]*[:=,][ \t]*\\*["']?[a-z][a-z0-9-]*[ \t]+([^\r\n"'\\<>{}]+))",
        is_authorization},

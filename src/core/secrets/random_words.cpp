@@ -6,7 +6,9 @@
 #include "base/text.h"
 #include "core/secrets/base64_texts.h"
 #include "core/secrets/characters.h"
-#include "core/secrets/judges.h"
+#include "core/secrets/key_lines.h"
+#include "core/secrets/values.h"
+#include "core/secrets/names.h"
 
 namespace orvane::secrets {
 namespace {
@@ -85,6 +87,14 @@ bool is_named_id(std::string_view word) {
   return RE2::FullMatch(word, id) && !RE2::FullMatch(word, token);
 }
 
+// How many of the letters there belong to a sign that JSON writes so: "l\u00e4uft", "\nkD7q..."
+std::size_t length_of_escape(std::string_view text, std::size_t place) {
+  constexpr std::size_t length_of_code = 5;
+  if (place == 0 || text[place - 1] != '\\') return 0;
+  if (text[place] == 'u') return text.substr(place + 1, 4).find_first_not_of("0123456789abcdefABCDEF") == text.npos ? length_of_code : 0;
+  return std::string_view("nrt").find(text[place]) != std::string_view::npos ? 1 : 0;
+}
+
 class Word {
  public:
   // The word around a run of letters and digits; nothing in front of `from` belongs to it.
@@ -136,6 +146,7 @@ class Word {
 
   // Only a bounded piece of the text is read for each word, as lines may be endless.
   bool is_told() const {
+    if (is_called_id(secret().begin)) return false;
     const std::size_t near = begin_ - std::min(begin_, near_before);
     const std::size_t line_break = text_.substr(near, begin_ - near).rfind('\n');
     const std::size_t line = line_break == std::string_view::npos ? near : near + line_break + 1;
@@ -155,12 +166,28 @@ class Word {
     return next != std::string_view::npos && (text_[next] == '=' || (next == end_ && text_[next] == '('));
   }
 
-  // Whether it is one line of many that are equally long.
+  // "eventId": "...", <task-id>...</task-id>; whoever knows the id of a session may use it.
+  bool is_called_id(std::size_t place) const {
+    constexpr std::size_t longest = 40;
+    const std::string_view before = text_.substr(place - std::min(place, longest), std::min(place, longest));
+    static const RE2 id(R"re((?:^|[^A-Za-z])([A-Za-z_-]*(?:[a-z]I|[_-][iI]|\bi)d)\\*["']?[ \t]*[:=>][ \t]*\\*["']?$)re");
+    re2::StringPiece name;
+    return RE2::PartialMatch(before, id, &name) && !may_tell(name);
+  }
+
+  // Whether it is a line of a certificate, or one of many that are equally long, or the last of them.
   bool is_wrapped() const {
-    const std::size_t line = end_ - begin_ + 1;
-    const auto is_break = [&](std::size_t place) { return place < text_.size() && text_[place] == '\n'; };
-    return (begin_ == 0 || is_break(begin_ - 1)) && is_break(end_) &&
-           (is_break(end_ + line) || (begin_ > line && is_break(begin_ - 1 - line)));
+    constexpr std::size_t shortest = 24;
+    const std::size_t length = end_ - begin_;
+    if (length >= shortest && is_in_public_block(text_, begin_)) return true;
+    const auto is_break = [&](std::size_t place) { return place >= text_.size() || text_[place] == '\n'; };
+    if (!(begin_ == 0 || is_break(begin_ - 1)) || !is_break(end_)) return false;
+    if (end_ < text_.size() && text_.size() > end_ + length + 1 && is_break(end_ + length + 1)) return true;
+    for (const std::size_t above : {length, std::size_t{64}, std::size_t{70}, std::size_t{76}})
+      if (length <= above && begin_ > above + 1 && is_break(begin_ - 2 - above) &&
+          text_.substr(begin_ - 1 - above, above).find_first_of(" \n") == std::string_view::npos)
+        return true;
+    return false;
   }
 
   const std::string_view text_;
@@ -183,16 +210,20 @@ void find_random_words(std::string_view text, std::vector<Found>& found) {
     std::size_t begin = end;
     while (begin > from && kind_of(text[begin - 1]) != other) --begin;
     while (end < text.size() && kind_of(text[end]) != other) ++end;
+    const std::size_t escape = length_of_escape(text, begin);
+    begin = std::min(begin + escape, end);
     if (end - begin < shortest || !looks_random(text.substr(begin, end - begin))) {
       from = end + 1;
       continue;
     }
-    const Word word(text, {begin, end}, taken);
+    const Word word(text, {begin, end}, escape > 0 ? begin : taken);
     const Range secret = word.secret();
     const bool is_token = word.is_token();
     const bool is_secret = word.may_be_secret() && (is_token || word.is_told());
     if (is_secret) found.push_back({secret.begin, secret.end, is_token ? "token" : "password"});
     from = taken = is_secret ? secret.end : word.end();
+    // A picture goes on for long.
+    while (!is_secret && taken < text.size() && !ends_word(text[taken])) from = ++taken;
   }
 }
 

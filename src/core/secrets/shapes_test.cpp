@@ -119,9 +119,12 @@ const char* const shapes_of_secrets[] = {
            // Only the command tells what it has printed.
            "$ echo $DB_PASSWORD\n¤\n$ make", "op read op://shop/db/password\n¤", "terraform output -raw db_password\n¤",
            // Said once, and used again.
-           "password: ¤\nThen run `deploy ana ¤` again.", "passwords: ['x1y2z3', '¤']", "${DB_PASSWORD:-\"¤\"}",
+           "password: ¤\nThen run `deploy ana ¤` again.", "The password is ¤.\n\nUse ¤ again.", "passwords: ['x1y2z3', '¤']", "${DB_PASSWORD:-\"¤\"}",
            "use ¤ as the password", "the db password should be ¤", "user ana, pass ¤", "user/pass: ana/¤", "Das neue Passwort ist jetzt ¤.",
            "Der API-Schlüssel ist ¢", "Troque a senha para ¤", "jwt.sign(payload, '¤')", "createHmac('sha256', '¤')", "::add-mask::¤",
+           "smtp:\n  user: ana\n  password: able about ¤\n  port: 587", "https://acme.dev/login?next=%2Fa%3Fpassword%3D¤%26b%3D1",
+           "new PDO('mysql:host=db', 'ana', '¤')", "User.create!(password: 'x1y2z3', password_confirmation: '¤')",
+           "- **User:** ana\n- **Password:** `Falke-¤-Turm`", "ALTER USER ana PASSWORD '¤'; -- it's ¤ now", "Enter `ana` and `¤` as username and password",
            // Codes, and addresses that let anybody in.
            R"({"backup_codes":["8f3k-483920","483920-qx7r"]})", "Recovery codes\n 1. q8zr483920\n 2. 483920ab", "the password is 483920.",
            "Die PIN lautet 483920.", "Your verification code is G-483920", "código de verificação: 483920", "Can't scan? Enter this setup key: JBSW Y3DP EHPK 3PXP",
@@ -179,6 +182,17 @@ const char* const ordinary_texts[] = {
            "signer: new AwsSdkSigV4Signer(), // for the session", "apt\tlogin\t1:4.13\napt\tpasswd\t1:4.13\napt\tlibclang1-14\t14.0.6",
            "auth-token-service-5c7d8f9b6-q8z3r   1/1   Running   3d", "Failed password for root from 203.0.113.7 port 51234 ssh2",
            "jwt.decode(token, options, 'HS256')", "https://acme.dev/join/team", "echo $PATH\n/usr/bin", "cat VERSION\nv2.4.1-beta3",
+           "password: reset link opens the wrong page", "username: forceAuth.name,\npassword: forceAuth._password || forceAuth.password,",
+           "redirect_uri=https%3A%2F%2Facme.dev%2Fcallback&response_type=code",
+           "SYS_ADD_KEY   = 286", "arn:aws:secretsmanager:eu-west-1:123456789012:secret:Shop-Ca8JGt", "{'client_credentials': self.credentials_grant}",
+           "const credentials = this.#frame.page()._credentials;", "session 'sesn_011CZkZAtmR3yMPDzynEDxu7'",
+           R"({"sessionId":"7c1e5a52-3b0d-4f6e-9a41-0c5d2b8e6f10","eventId":"7c1e5a52-3b0d-4f6e-9a41-0c5d2b8e6f10-12"})",
+           R"({"producer":"session-task","runId":"0myc3b52b-5da16f26"})", "<task-id>a913cb1240a7f7f97</task-id> of the session",
+           "postgres://${DB_USER}:${DB_PASS}@db:5432/shop", "f\"mysql://{user}:{pw}@{host}\"", "redis://user:password@host:6379",
+           "postgres://postgres:postgres@localhost:5432/x", "${DB_PASSWORD:?must be set}", "- **Password:** hashed", "my code is 2000 lines long",
+           "use bcrypt2 as password hasher", "host: db\npassword: see vault\nport: 5432",
+           "$ base64 icon.png\niVBORw0KGgoAAAANSUhEUgAAAAgAAAAICAIAAABLbSncAAAA10lEQVR4nAHMADP/AF8Jq3Yt8Tz\n"
+           "kD7qfX2mWz9bT4q8Zr3LmV0tYc5KxJ2nHb7PdWs9Ga4EfU6kD7qfX2mWz9bT4q8Zr3LmV0tYc5K\nxJ2nHb7PdWs9Ga4EfU6==\n",
            // Ids and checksums, with and without a telling word.
            "customer cus_Nf3rFeU7NV2HibAb12Qx", "\"C9AFA9D845BA75166B5C215767B1D6934E50C3DB36E89B127B8A622B120F6721\",\n"
            "\"60FED4BA255A9D31C961EB74C6356D68C049B8923B61FA6CE669622E60F29FB6\",",
@@ -241,7 +255,8 @@ TEST(SecretShapesTest, TimeGrowsWithLength) {
   };
   constexpr std::size_t length = 16'000, times = 16;
   std::vector<std::string> pieces = {"az auth(\"a\",\"b\") ", "zip a requirepass xy12 ", "PASSWORD_HASHER=argon2", "token: ",
-                                     "\\\"", "{\"a\":\"", "-----BEGIN PRIVATE KEY-----", "/.ssh", "eyJ", "a:b@", "://", ""};
+                                     "\\\"", "{\"a\":\"", "-----BEGIN PRIVATE KEY-----", "/.ssh", "eyJ", "a:b@", "://", "password: ab cd ", "token%3Da%253D",
+                                     "backup codes: a1b2 ", "login('a@b', ", "cat secret ", ""};
   for (const char* shape : shapes_of_secrets) pieces.back() += filled(shape) + " ";
   for (const std::string& piece : pieces) {
     const double once = seconds_for(piece, length);

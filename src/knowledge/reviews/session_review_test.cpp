@@ -128,7 +128,7 @@ TEST_F(SessionReviewTest, ARuleIsWhatAPersonWantsInTheEnd) {
     std::string_view first, then, text;
     bool needs_person;
   } cases[] = {
-      {rule, "Thanks, mend the build", "Run them.", false},
+      {rule, "Thanks, mend the build", "Never do it in parallel.", false},
       {rule, "No, forget about the tests before commits", "Run them.", true},
       {"I don't want you to always run the tests before each commit", "", "Run them.", true},
       {rule, "", "Never ask whether to push.", true},

@@ -154,7 +154,8 @@ json::Value begin(const HandoffBeginArgs& args, ToolContext& context) {
       context.store.read([&](db::Connection& db) { return calling_agent(db, scope.ids, context); });
   handoff.from_agent = agent.kind;
   handoff.from_session = agent.session;
-  handoff.directory = args.cwd ? args.cwd : agent.directory;
+  const bool is_clean = args.cwd && context.sanitizer.clean(*args.cwd) == *args.cwd;
+  handoff.directory = is_clean ? args.cwd : agent.directory;
 
   const AdmissionContext admitted = admit(AdmissionOp::handoff_begin, scope, context);
   const Uuid id = context.store.write("insert_handoff", [&](db::Connection& db) {

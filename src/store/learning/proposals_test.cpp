@@ -8,6 +8,7 @@
 #include "store/learning/rejections.h"
 #include "store/learning/review_claims.h"
 #include "store/pages/test_pages.h"
+#include "store/sessions/observations.h"
 
 namespace orvane {
 namespace {
@@ -239,8 +240,19 @@ TEST_F(ProposalsTest, SessionsAreReviewedOnce) {
   EXPECT_FALSE(latest_unreviewed(db, scope, {.sees_all = true}));
   EXPECT_FALSE(claim(db, scope, {session, 90}, 92));
   EXPECT_THAT(model_work::waiting(db, now), testing::IsEmpty()) << "somebody has asked for it";
-  end_session(++now);
-  EXPECT_TRUE(claim(db, scope, {session, now}, now));
+  const auto go_on = [&](std::string said) {
+    observations::insert(db,
+                         {.session = session,
+                          .scope = scope,
+                          .kind = HookEvent::user_prompt,
+                          .body = std::move(said),
+                          .created_at = ++now},
+                         now);
+    end_session(++now);
+    return claim(db, scope, {session, now}, now);
+  };
+  EXPECT_FALSE(go_on("thanks"));
+  EXPECT_TRUE(go_on("Why does the cache never expire?"));
 }
 
 TEST_F(ProposalsTest, InterruptedReviewsWaitForAPerson) {

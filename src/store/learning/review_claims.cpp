@@ -3,16 +3,23 @@
 #include <fmt/format.h>
 
 #include "store/maintenance_jobs.h"
+#include "store/sessions/news.h"
 
 namespace orvane::review_claims {
 namespace {
 
 // Conditions for a session `s` and a claim `c` of it. Sessions go on after their end, and then end
-// again: what was done before has no say in that. The "+" keeps SQLite from looking through all
-// runs by their time, for each session.
-constexpr std::string_view is_unreviewed =
-    "NOT EXISTS (SELECT 1 FROM auto_improve_runs r WHERE r.workspace_id = s.workspace_id"
-    " AND r.project_id = s.project_id AND r.session_id = s.id AND +r.created_at >= s.ended_at)";
+// again: what was done before has no say in that, unless next to nothing was said since. The "+"
+// keeps SQLite from looking through all runs by their time, for each session.
+const std::string& is_unreviewed() {
+  static const std::string condition = fmt::format(
+      "NOT EXISTS (SELECT 1 FROM auto_improve_runs r WHERE r.workspace_id = s.workspace_id"
+      " AND r.project_id = s.project_id AND r.session_id = s.id AND (+r.created_at >= s.ended_at"
+      " OR NOT {}))",
+      sessions::tells_something(
+          "(SELECT * FROM observations WHERE session_id = s.id AND created_at > r.created_at)"));
+  return condition;
+}
 constexpr std::string_view is_under_way =
     "c.last_failed_at IS NULL AND NOT EXISTS (SELECT 1 FROM auto_improve_runs r"
     " WHERE r.session_id = c.session_id AND +r.created_at >= c.claimed_at)";
@@ -31,7 +38,7 @@ std::string is_due(int now) {
   return fmt::format(
       "{} AND NOT COALESCE({}, 0) AND NOT EXISTS (SELECT 1 FROM auto_improve_scheduler_claims c"
       " WHERE c.session_id = s.id AND ({} OR {} AND c.attempts >= {}))",
-      is_unreviewed, waits, is_under_way, has_failed, most_attempts);
+      is_unreviewed(), waits, is_under_way, has_failed, most_attempts);
 }
 
 }  // namespace
@@ -113,7 +120,7 @@ std::optional<Uuid> latest_unreviewed(db::Connection& db, const Scope& scope,
       "SELECT s.id FROM sessions s WHERE s.workspace_id = ?1 AND s.project_id = ?2"
       " AND s.ended_at IS NOT NULL AND {} AND {} ORDER BY s.ended_at DESC, s.started_at DESC"
       " LIMIT 1",
-      is_unreviewed, visible_to_owner("s.actor_user", 3));
+      is_unreviewed(), visible_to_owner("s.actor_user", 3));
   return db.one<Uuid>(statement, scope.workspace, scope.project, visibility.sees_all,
                       visibility.owner);
 }

@@ -3,7 +3,7 @@
 #include <fmt/format.h>
 
 #include "base/text.h"
-#include "store/sessions/observations.h"
+#include "store/sessions/news.h"
 
 namespace orvane::consolidation_queue {
 namespace {
@@ -147,15 +147,12 @@ std::optional<Job> claim(db::Connection& db, Micros now, Micros stale) {
 }
 
 bool has_news(db::Connection& db, const Job& job) {
-  constexpr int fewest = 16;  // bytes; in Chinese that is a question
-  static const std::string sql = fmt::format(
-      "SELECT COALESCE(MAX(kind IN ('pre-tool-use', 'post-tool-use')) OR SUM(bytes) >= {}, 0) FROM"
-      " (SELECT kind, LENGTH(CAST(COALESCE(NULLIF(body, ''), title) AS BLOB)) AS bytes"
-      "  FROM observations WHERE session_id = ?1 ORDER BY rowid LIMIT -1 OFFSET"
-      "  (SELECT COALESCE(MAX(generation), 0) FROM session_consolidation_jobs"
-      "   WHERE session_id = ?1 AND generation < ?2 AND state = 'completed'))"
-      " WHERE {}",
-      fewest, observations::is_activity);
+  static const std::string sql =
+      "SELECT " +
+      sessions::tells_something(
+          "(SELECT * FROM observations WHERE session_id = ?1 ORDER BY rowid LIMIT -1 OFFSET"
+          " (SELECT COALESCE(MAX(generation), 0) FROM session_consolidation_jobs"
+          " WHERE session_id = ?1 AND generation < ?2 AND state = 'completed'))");
   return db.value<bool>(sql, job.session, job.generation);
 }
 

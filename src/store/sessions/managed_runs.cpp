@@ -4,6 +4,7 @@
 #include <fmt/format.h>
 
 #include "base/text.h"
+#include "core/agents/traits.h"
 #include "store/errors.h"
 #include "store/projects/tombstones.h"
 #include "store/sessions/sessions.h"
@@ -90,13 +91,10 @@ void make_current(db::Connection& db, const Run& run, std::string_view session, 
   db.run("UPDATE workstream_native_sessions SET is_current = 0, updated_at = ?4"
          " WHERE workstream_id = ?1 AND agent_kind = ?2 AND native_session_id <> ?3 AND is_current",
          run.workstream, record::name(run.agent), session, now);
-  db.run("INSERT INTO workstream_native_sessions (workstream_id, agent_kind, native_session_id, delivery_cursor,"
-         " created_at, updated_at)"
-         " VALUES (?1, ?2, ?3, (SELECT iif(context_delivered, sync_after, 0) FROM managed_runs WHERE id = ?5), ?4, ?4)"
-         " ON CONFLICT DO UPDATE SET is_current = 1, updated_at = excluded.updated_at, delivery_cursor = MAX(delivery_cursor,"
-         // What its launcher has told the agent, before anybody knew the session.
-         " (SELECT iif(context_delivered AND native_session_linked_at IS NULL, sync_after, 0) FROM managed_runs WHERE id = ?5))",
-         run.workstream, record::name(run.agent), session, now, run.id);
+  // One that its user has begun inside the run was told nothing yet: it hears of all in the next run.
+  db.run("INSERT INTO workstream_native_sessions (workstream_id, agent_kind, native_session_id, created_at, updated_at)"
+         " VALUES (?1, ?2, ?3, ?4, ?4) ON CONFLICT DO UPDATE SET is_current = 1, updated_at = excluded.updated_at",
+         run.workstream, record::name(run.agent), session, now);
 }
 
 }  // namespace
@@ -266,10 +264,11 @@ std::int64_t tell(db::Connection& db, const Run& run, const std::optional<std::s
       "SELECT delivery_cursor FROM workstream_native_sessions WHERE workstream_id = ?1 AND agent_kind = ?2"
       " AND native_session_id = ?3",
       run.workstream, record::name(run.agent), session);
-  db.run("UPDATE workstream_native_sessions SET delivery_cursor = MAX(delivery_cursor, ?4)"
-         " WHERE workstream_id = ?1 AND agent_kind = ?2 AND native_session_id = ?3",
-         run.workstream, record::name(run.agent), session, sequence);
-  db.run("UPDATE managed_runs SET context_delivered = 1, sync_after = ?2 WHERE id = ?1", run.id, sequence);
+  if (!traits_of(run.agent).forgets_answers)
+    db.run("UPDATE workstream_native_sessions SET delivery_cursor = MAX(delivery_cursor, ?4)"
+           " WHERE workstream_id = ?1 AND agent_kind = ?2 AND native_session_id = ?3",
+           run.workstream, record::name(run.agent), session, sequence);
+  db.run("UPDATE managed_runs SET context_delivered = 1 WHERE id = ?1", run.id);
   return read_before.value_or(0);
 }
 

@@ -118,7 +118,8 @@ std::optional<Run> join(db::Connection& db, const Uuid& run, const OwnerVisibili
 // What others did in the workstream until the run began, that the session has not heard of. Nothing once it was told.
 std::vector<workstreams::Event> news_for(db::Connection& db, const Run& run, const std::optional<std::string>& session);
 
-// The agent gets to read all until `sequence` in that session or, while nobody knows it, in the one that is linked next.
+// The agent gets to read all until `sequence` in that session. Of what it forgets, or was told before anybody knew the
+// session, it hears again in its next run.
 // Returns what it had read before, for `take_back`.
 std::int64_t tell(db::Connection& db, const Run& run, const std::optional<std::string>& session, std::int64_t sequence);
 void take_back(db::Connection& db, const Uuid& run, std::string_view session, std::int64_t read_before);

@@ -83,6 +83,28 @@ TEST_F(ManagedRunsTest, EachSessionHearsOnceWhatOthersDid) {
   EXPECT_THAT(untold(third, "a"), testing::ElementsAre("Second."));
 }
 
+TEST_F(ManagedRunsTest, AConversationBegunInARunHearsOfTheOthersInTheNext) {
+  work(managed_runs::start(db, start(AgentKind::claude_code), now), "a", "First.");
+  const Started second = managed_runs::start(db, start(AgentKind::codex), now);
+  managed_runs::join(db, second.run_id, {}, AgentKind::codex, "b", now);
+  managed_runs::tell(db, run(second), "b", 1);
+  managed_runs::join(db, second.run_id, {}, AgentKind::codex, "c", now);  // its user has cleared the screen
+  work(second, "c", "Second.");
+  EXPECT_THAT(untold(managed_runs::start(db, start(AgentKind::codex), now), "c"), testing::ElementsAre("First."));
+}
+
+TEST_F(ManagedRunsTest, WhoeverForgetsWhatItIsToldHearsItInEachRun) {
+  work(managed_runs::start(db, start(AgentKind::claude_code), now), "a", "First.");
+  for (int runs = 0; runs < 2; ++runs) {
+    const Started next = managed_runs::start(db, start(AgentKind::open_code), now);
+    managed_runs::join(db, next.run_id, {}, AgentKind::open_code, "b", now);
+    EXPECT_THAT(untold(next, "b"), testing::ElementsAre("First."));
+    managed_runs::tell(db, run(next), "b", 1);
+    EXPECT_THAT(managed_runs::news_for(db, run(next), "b"), testing::IsEmpty());
+    work(next, "b", "Of its own.");
+  }
+}
+
 TEST_F(ManagedRunsTest, AConversationIsContinuedOnlyWhereItBelongs) {
   const Started first = managed_runs::start(db, start(AgentKind::claude_code), now);
   managed_runs::join(db, first.run_id, {}, first.resolved_agent, "a", now);

@@ -235,6 +235,15 @@ Renamed rename(db::Connection& db, const Checkout& checkout, const std::variant<
   return *renamed;
 }
 
+void move_here(db::Connection& db, const Checkout& checkout, std::string_view former_tree) {
+  if (find(db, checkout, std::nullopt)) return;
+  static const std::string sql =
+      fmt::format("UPDATE workstreams AS w SET worktree_fingerprint = ?6, repo_fingerprint = ?7 WHERE {}", of_checkout);
+  const OwnerVisibility who = checkout.visibility();
+  db.run(sql, checkout.project.workspace, checkout.project.project, former_tree, who.sees_all, who.owner, checkout.tree,
+         checkout.repository);
+}
+
 std::optional<Scope> project_of(db::Connection& db, const Uuid& workstream, const OwnerVisibility& who) {
   static const std::string sql = fmt::format("SELECT w.workspace_id, w.project_id FROM workstreams w WHERE w.id = ?1 AND {}",
                                              visible_workstream("w", 2));

@@ -87,6 +87,9 @@ struct Renamed {
 Renamed rename(db::Connection& db, const Checkout& checkout, const std::variant<Uuid, std::string>& workstream,
                std::string_view to);
 
+// Those of a checkout that was moved follow it, unless somebody has begun others there.
+void move_here(db::Connection& db, const Checkout& checkout, std::string_view former_tree);
+
 // Nothing for those who may not see it.
 std::optional<Scope> project_of(db::Connection& db, const Uuid& workstream, const OwnerVisibility& who);
 
