@@ -79,9 +79,14 @@ std::set<std::string> former_folders(git_repository* repository, const std::set<
   const Folders all(repository);
   const git::Tree latest = git::latest_tree(repository);
   std::map<std::string, Ids> gone;  // with their last files
-  for (const auto& [folder, states] : all.states())
-    if (Ids seen; !folders.contains(folder) && !is_in(latest.get(), folder))
-      all.add_files(states.front(), gone[folder], seen);
+  Ids kept;                         // by other projects, whose former folders stay in the history
+  for (const auto& [folder, states] : all.states()) {
+    if (folders.contains(folder)) continue;
+    const bool is_kept = is_in(latest.get(), folder);
+    Ids seen;
+    all.add_files(states.front(), is_kept ? kept : gone[folder], seen);
+  }
+  for (auto& [folder, last] : gone) std::erase_if(last, [&](const git_oid& file) { return kept.contains(file); });
 
   Ids files, seen;
   const auto take = [&](const std::string& folder) {
