@@ -177,9 +177,10 @@ class Run {
     } catch (const std::exception&) {  // the disk is full: what stands there says enough for later
     }
     try {
-      if (!started_) {
-        if (!has_sessions(folder)) return folder.remove();
-        if (!answers(server_, invocation_)) return;  // the next run brings it, or `orvane recover`
+      if (!started_ && !has_sessions(folder)) return folder.remove();
+      if (!answers(server_, invocation_)) {  // nobody waits for that with an empty screen
+        if (started_) invocation_.note("cli-run-saved-later");
+        return;
       }
       ServerClient server(server_, invocation_.localizer, 60s);
       const SavedRun saved = save_run(folder, server, invocation_);
