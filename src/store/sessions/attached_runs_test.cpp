@@ -27,6 +27,10 @@ TEST_F(AttachedRunsTest, ASilentSessionKeepsItsPlaceUntilOthersTakeIt) {
   now += 2 * silence;
   managed_runs::start(db, start, now);
   EXPECT_EQ(attached_runs::poll(db, session, silence, now).state, State::superseded);
+  managed_runs::Start other = start;
+  other.lease_owner = "Hook-Attach:1";  // so a machine may be called
+  other.takes_over = true;
+  EXPECT_TRUE(managed_runs::find(db, managed_runs::start(db, other, now).run_id, {})->has_launcher);
 }
 
 }  // namespace
