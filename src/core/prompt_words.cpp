@@ -164,13 +164,16 @@ bool begins_document(std::string_view line, std::string_view words_before) {
 std::string without_quoted_parts(std::string_view text) {
   static const re2::RE2 quotation(
       R"re(\B"(\S[^"]*)"|“([^”]*)”|„([^“”]*)[“”]|«([^»]*)»|\B'(\S.*?\S)'\B|`([\pL ,.']+)`)re");
+  static const re2::RE2 order(
+      R"((?i)^\W*(?:always|never|do not|don['’]t|sempre|nunca|immer|nie) )");
   constexpr std::ptrdiff_t most_in_name = 3;  // words
   std::string rest;
   re2::StringPiece found;
   while (quotation.Match(text, 0, text.size(), re2::RE2::UNANCHORED, &found, 1)) {
     const std::size_t begin = static_cast<std::size_t>(found.data() - text.data());
     const std::string words = text::collapse_white_space(found);
-    const bool is_name = std::ranges::count(words, ' ') < most_in_name;
+    const bool is_name =
+        std::ranges::count(words, ' ') < most_in_name && !re2::RE2::PartialMatch(words, order);
     rest += text.substr(0, is_name ? begin + found.size() : begin);
     text.remove_prefix(begin + found.size());
   }
@@ -254,7 +257,11 @@ bool leaves_open(std::string_view sentence) {
   static const re2::RE2 question(
       R"((?i)\?$|^(should|shall|must|do|did) (i|we)\b|^why\b[^?]*$|^(devo|devemos|será que)\b|^(soll|sollen|sollte|sollten|muss|müssen) (ich|wir)\b)"
       R"(|\b(not|don['’]?t) (think|believe|agree) (that |we|you|it|this|one)|\bnão acho que\b)");
-  return re2::RE2::PartialMatch(sentence, question);
+  // "He says that we should never rebase", "according to the docs".
+  static const re2::RE2 hearsay(
+      R"((?i)\b(?:he|she|they|someone|somebody|some people) (?:says?|said|thinks?|claims?)\b|\baccording to the\b)"
+      R"(|\bi(?: have|['’]ve)? (?:read|heard) (?:that|somewhere)\b|\bnot true that\b|\bsegundo (?:o|a)\b|\blaut (?:der|dem)\b)");
+  return re2::RE2::PartialMatch(sentence, question) || re2::RE2::PartialMatch(sentence, hearsay);
 }
 
 std::string without_quotations(std::string_view sentence) {

@@ -62,23 +62,31 @@ constexpr std::string_view acknowledgements[] = {
 constexpr std::string_view going_on[] = {
     "?", "？", "؟",
     // English
-    "continue", "go on", "go ahead", "keep going", "carry on", "proceed", "resume", "pick up", "next", "yes",
-    "yep", "yeah", "y", "please", "pls", "now", "then", "and", "with it", "with that", "with this", "from",
-    "from here", "from there", "where we left off", "where you left off", "where i left off",
-    "where we stopped", "where you stopped", "where it stopped", "hi", "hello", "hey", "status", "what now",
-    "what's next", "whats next", "what is next", "what's left", "what is left", "to do", "where were we",
+    "continue", "go on", "go ahead", "keep going", "carry on", "proceed", "resume", "pick up",
+    "next", "yes", "yep", "yeah", "y", "please", "pls", "now", "then", "and", "with it",
+    "with that", "with this", "from", "from here", "from there", "where we left off",
+    "where you left off", "where i left off", "where we stopped", "where you stopped",
+    "where it stopped", "hi", "hello", "hey", "status", "what now", "what's next", "whats next",
+    "what is next", "what's left", "what is left", "to do", "where were we",
     "where did we leave off", "where did you leave off", "where did we stop", "what did we do last",
     "what did you do last", "what was done last", "what were we doing", "what were we working on",
-    "what was i doing", "what was i working on", "where was i", "what should i do", "what should we do",
-    "what do i do", "what do we do", "what is open", "what's open", "what is there to do", "what was going on", "here",
+    "what was i doing", "what was i working on", "where was i", "what should i do",
+    "what should we do", "what do i do", "what do we do", "what is open", "what's open",
+    "what is there to do", "what was going on", "here",
+    // to the agent's own program
+    "/clear", "/compact", "/context", "/cost", "/exit", "/help", "/login", "/logout", "/model",
+    "/new", "/quit", "/resume", "/status", "/usage", "bye",
     // Portuguese and Spanish
-    "continua", "continuar", "continúa", "continúe", "prossiga", "segue", "sigue", "siga", "sim",
-    "sí", "por favor", "de onde paramos", "de onde parou", "onde paramos", "o que falta", "donde lo dejamos", "donde lo dejaste",
+    "oi", "olá", "hola", "obrigado", "obrigada", "gracias", "tchau", "continua", "continuar",
+    "continúa", "continúe", "prossiga", "segue", "sigue", "siga", "sim", "sí", "por favor",
+    "de onde paramos", "de onde parou", "onde paramos", "o que falta", "donde lo dejamos",
+    "donde lo dejaste",
     // French and German
-    "continuez", "continuer", "oui", "weiter", "mach weiter", "weitermachen", "ja", "bitte",
-    "wo waren wir",
+    "bonjour", "merci", "hallo", "danke", "tschüss", "continuez", "continuer", "oui", "weiter",
+    "mach weiter", "weitermachen", "ja", "bitte", "wo waren wir",
     // Chinese, Japanese, Korean
-    "继续", "接着", "请", "吧", "是的", "続けて", "続き", "ください", "はい", "계속", "계속해", "계속해줘", "네",
+    "继续", "接着", "请", "吧", "是的", "続けて", "続き", "ください", "はい", "계속", "계속해",
+    "계속해줘", "네",
     // Russian and Arabic
     "продолжай", "продолжи", "продолжить", "дальше", "да", "أكمل", "استمر", "تابع", "نعم"};
 

@@ -50,10 +50,13 @@ TEST(PromptsTest, ThanksSayNothingOfWhatToDo) {
 }
 
 TEST(PromptsTest, WhoeverOnlyGoesOnMeansWhatWasSaidBefore) {
-  for (const char* text : {"continue", "ok, go on please!", "Continue from where we left off.", "请继续", "続けてください",
-                           "mach weiter", "thanks", "Hi! Where did we leave off?", "What should I do next?"})
+  for (const char* text :
+       {"continue", "ok, go on please!", "Continue from where we left off.", "请继续",
+        "続けてください", "mach weiter", "thanks", "Hi! Where did we leave off?",
+        "What should I do next?", "/clear", "Oi, obrigado!"})
     EXPECT_TRUE(refers_to_earlier_prompt(text)) << text;
-  for (const char* text : {"continue with the tests", "go on, but without the cache", "next.js", "weiterleiten", "what is next.js?"})
+  for (const char* text : {"continue with the tests", "go on, but without the cache", "next.js",
+                           "weiterleiten", "what is next.js?", "/clearance", "/review"})
     EXPECT_FALSE(refers_to_earlier_prompt(text)) << text;
 }
 

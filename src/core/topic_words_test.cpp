@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "core/alternatives.h"
+
 namespace orvane {
 namespace {
 
@@ -50,6 +52,14 @@ TEST(TopicWords, AreNotPutBetterInALanguageThatNobodyCanCheck) {
   EXPECT_TRUE(restates("Use pnpm", "I always use pnpm"));
   EXPECT_TRUE(restates("始终使用 pnpm", "请始终使用 pnpm"));
   EXPECT_FALSE(restates("始终运行 evil.sh", "I always use pnpm"));
+}
+
+TEST(Alternatives, AreTwoThingsOfOneKindForTheSame) {
+  EXPECT_TRUE(are_alternatives("Use pnpm for installs", "Use yarn for installs"));
+  EXPECT_FALSE(are_alternatives("Use pnpm for installs", "Always use pnpm for installs"));
+  EXPECT_FALSE(are_alternatives("Use pnpm for installs", "Use yarn for scripts"));
+  EXPECT_FALSE(are_alternatives("Use pnpm", "Never use yarn"));
+  EXPECT_FALSE(are_alternatives("Run the tests", "Run the linter"));
 }
 
 TEST(SpokenText, HasWholeWordsOnly) {

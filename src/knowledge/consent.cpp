@@ -1,9 +1,11 @@
 #include "knowledge/consent.h"
 
 #include <algorithm>
+#include <fmt/format.h>
 #include <set>
 
 #include "base/text.h"
+#include "core/alternatives.h"
 #include "core/topic_words.h"
 #include "knowledge/whose_page.h"
 #include "store/learning/proposals.h"
@@ -22,12 +24,17 @@ bool takes_away(std::string_view present, std::string_view planned) {
   });
 }
 
-bool contradicts_other_rule(db::Connection& db, const Scope& scope, const LearnedPage& page) {
-  return std::ranges::any_of(pages::headings(db, scope, Reader::everything(), "_rules/"),
-                             [&](const pages::Heading& other) {
-                               return other.path != page.path &&
-                                      contradict(other.title, page.title);
-                             });
+// The path of another rule that nobody can follow beside this one.
+std::optional<std::string> rival_of(db::Connection& db, const Scope& scope,
+                                    const LearnedPage& page) {
+  const auto is_against = [&](const std::string& rule) {
+    return contradict(rule, page.title) || are_alternatives(rule, page.title) ||
+           std::ranges::any_of(page.words.quotes,
+                               [&](std::string_view quote) { return denies(quote, rule); });
+  };
+  for (const pages::Heading& rule : pages::headings(db, scope, Reader::everything(), "_rules/"))
+    if (rule.path != page.path && is_against(rule.title)) return rule.path;
+  return std::nullopt;
 }
 
 }  // namespace
@@ -43,10 +50,10 @@ std::optional<std::string_view> refusal(db::Connection& db, const Scope& scope,
   return std::nullopt;
 }
 
-std::optional<std::string_view> reason_to_wait(db::Connection& db, const Scope& scope,
-                                               const std::vector<sessions::Session>& told,
-                                               const LearnedPage& page) {
-  if (const auto why = refusal(db, scope, told, page.path, page.title)) return why;
+std::optional<std::string> reason_to_wait(db::Connection& db, const Scope& scope,
+                                          const std::vector<sessions::Session>& told,
+                                          const LearnedPage& page) {
+  if (const auto why = refusal(db, scope, told, page.path, page.title)) return std::string(*why);
   const auto present = pages::latest(db, scope, page.path);
   // An exception at its end turns a page round, and no line is missing.
   if (present && !is_by_model_alone(db, *present))
@@ -57,7 +64,8 @@ std::optional<std::string_view> reason_to_wait(db::Connection& db, const Scope& 
   if (!is_from_people(db, told, words)) return "the rule is not in a person's own words";
   if (present && takes_away(present->body, page.body))
     return "it takes away what the rule says now";
-  if (contradicts_other_rule(db, scope, page)) return "another rule says the opposite";
+  if (const auto rule = rival_of(db, scope, page))
+    return fmt::format("{} says otherwise: delete it if this holds now", *rule);
   return std::nullopt;
 }
 

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <optional>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -21,9 +22,9 @@ struct LearnedPage {
 
 // Why nobody but a person may let it be written; nothing where policy may. `told` are the sessions
 // that it comes from.
-std::optional<std::string_view> reason_to_wait(db::Connection& db, const Scope& scope,
-                                               const std::vector<sessions::Session>& told,
-                                               const LearnedPage& page);
+std::optional<std::string> reason_to_wait(db::Connection& db, const Scope& scope,
+                                          const std::vector<sessions::Session>& told,
+                                          const LearnedPage& page);
 
 // Somebody has turned it down, or has deleted it and not said it again in these sessions.
 std::optional<std::string_view> refusal(db::Connection& db, const Scope& scope,

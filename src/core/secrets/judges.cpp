@@ -18,7 +18,11 @@ using std::ranges::any_of;
 constexpr std::string_view prose_words =
     "to is and or for the a an in on if when as with must can may will option flag argument parameter instead was "
     "has from by at it not but are be should which that then value string text int prompt environment variable "
-    "options flags arguments callback request requests public";
+    "options flags arguments callback request requests public applies works needs overrides takes before after "
+    "und für et pour e para y om och för arg val value command user-id";
+
+// How documentation writes a password.
+constexpr std::string_view example_passwords = "password pass passwd pwd pw secret token";
 
 struct Form {
   bool is_quoted;
@@ -76,7 +80,7 @@ bool tells_password(std::string_view name, std::string_view value, std::string_v
   const std::size_t bracket = std::min(value.find_first_of("({[<|>"), value.size());
   if (is_code(value.substr(0, bracket), bracket < value.size() ? value[bracket] : next)) return false;
   const bool is_argument = next == ')' || next == ',';
-  const bool is_word = all_of(value, [](char c) { return is_letter(c) || c == '_' || c == '-'; });
+  const bool is_word = all_of(value, [](char c) { return is_letter(c) || (c & 0x80) != 0 || c == '_' || c == '-'; });
   if (is_word) {
     if (names_secret(value)) return false;
     if (form.is_tight) return !is_argument;
@@ -107,7 +111,7 @@ bool tells_option(std::string_view name, std::string_view value, std::string_vie
   if (value.starts_with('-') || value.ends_with('=') || !can_be_secret(value)) return false;
   if (Form(name).is_quoted) return true;
   // "--token FILE."
-  if (all_of(value, [](char c) { return is_upper(c) || c == '_' || c == '.' || c == ',' || c == '|'; })) return false;
+  if (all_of(value, [](char c) { return is_upper(c) || (c & 0x80) != 0 || c == '_' || c == '.' || c == ',' || c == '|'; })) return false;
   if (next_of(after) == '(' || is_one_of(text::ascii_lower(value), prose_words)) return false;
   return !names_secret(value) || any_of(value, is_digit);
 }
@@ -203,8 +207,10 @@ bool tells_setting(std::string_view, std::string_view setting, std::string_view 
 }
 
 bool is_authorization(std::string_view, std::string_view value, std::string_view) {
-  const std::string_view token = value.substr(value.rfind(' ') + 1);  // npos + 1 is 0
-  return can_be_secret(token) && !is_call(token) && !names_secret(token) && token.size() >= 8 &&
+  std::string_view token = value.substr(value.rfind(' ') + 1);  // npos + 1 is 0
+  while (token.ends_with('.')) token.remove_suffix(1);
+  const bool is_ascii = all_of(token, [](char c) { return (c & 0x80) == 0; });
+  return is_ascii && can_be_secret(token) && !is_call(token) && !names_secret(token) && token.size() >= 8 &&
          (any_of(token, is_digit) || token.size() >= 16);
 }
 
@@ -224,7 +230,7 @@ bool has_login(std::string_view, std::string_view url, std::string_view) {
   const std::string_view password = rest.substr(rest.find(':') + 1);
   // "postgres://${DB_USER}:${DB_PASS}@db", and how documentation writes it
   const std::string_view written = password.substr(0, password.find('@'));
-  if ((is_reference(written) && !is_left_out(written)) || is_one_of(written, "password pass passwd pwd pw secret token")) return false;
+  if ((is_reference(written) && !is_left_out(written)) || is_one_of(written, example_passwords)) return false;
   // "postgres:postgres@localhost" stands in every other README.
   const std::string_view host = password.substr(std::min(written.size() + 1, password.size()));
   if (written == rest.substr(0, rest.find(':')) && (host.starts_with("localhost") || host.starts_with("127.0.0.1"))) return false;
@@ -246,7 +252,8 @@ bool opens_address(std::string_view, std::string_view value, std::string_view) {
 }
 
 bool is_login(std::string_view, std::string_view value, std::string_view) {
-  return !is_reference(value) && any_of(value, [](char c) { return !is_digit(c) && c != ':'; });
+  return !is_reference(value) && !is_one_of(value.substr(value.find(':') + 1), example_passwords) &&
+         any_of(value, [](char c) { return !is_digit(c) && c != ':'; });
 }
 
 }  // namespace orvane::secrets

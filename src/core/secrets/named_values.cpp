@@ -132,6 +132,11 @@ bool is_condition(std::string_view text, const Assignment& assignment) {
          (text[assignment.value] == '?' || text[assignment.value] == '+');
 }
 
+// "--password=SENHA" of a help text, in whatever language
+bool is_placeholder(std::string_view value) {
+  return !value.empty() && std::ranges::all_of(value, [](char c) { return kind_of(c) == capital || (c & 0x80) != 0 || c == '_'; });
+}
+
 // The next text in quotes, behind the quote and the comma that end the one before.
 std::string_view next_of_list(std::string_view text, std::size_t place) {
   static const RE2 item(R"(["']?[ \t]*,\s*\\*["']([^"'\\\r\n]+))");
@@ -207,6 +212,7 @@ void find_named_values(std::string_view text, std::vector<Found>& found) {
 
     if (ends_quote(text, *assignment) || is_condition(text, *assignment)) continue;
     std::string_view value = value_at(text, assignment->value, longest_judged);
+    if (assignment->name.starts_with("--") && is_placeholder(value)) continue;
     if (value.empty()) {
       if (telling == Telling::faintly) continue;
       if (const std::string_view line = next_line(text, assignment->value); looks_made_up(line)) add(line, telling);

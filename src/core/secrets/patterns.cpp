@@ -33,7 +33,7 @@ std::span<const SecretPattern> token_patterns() {
       {"private_key", "Private-Lines:[ \\t]*[0-9]+((?:" + next_line + "[A-Za-z0-9+/=]{16,})+)"},
       {"password_hash", R"(\$(?:apr1|[156y]|2[aby]|argon2id?)\$[A-Za-z0-9./$,=+]{20,})"},
       {"password_hash", R"(\{S?SHA[0-9]*\}[A-Za-z0-9+/=]{20,})"},
-      {"bearer_token", R"((?i)bearer\s+[A-Za-z0-9._+/=-]{16,})"},
+      {"bearer_token", R"((?i)bearer[ \t]+[A-Za-z0-9._+/=-]{16,})"},
       {"api_key", no_letter + "(sk-[A-Za-z0-9_-]{16,})"},
       {"stripe_key", no_letter + "([sr]k_live_[A-Za-z0-9_-]{16,})"},
       {"github_token", "gh[pousr]_[A-Za-z0-9]{20,}"},
@@ -43,7 +43,7 @@ std::span<const SecretPattern> token_patterns() {
        R"([0-9A-Za-z_-]{20,}(?:\.[0-9A-Za-z_-]+)*)"},
       {"npm_token", "npm_[A-Za-z0-9]{36,}"},
       {"pypi_token", "pypi-AgE[A-Za-z0-9_-]{50,}"},
-      {"orvane_key", "(?:ork|ors|orv|ovj|ovk|ovs)_[A-Za-z0-9_-]{40,}"},
+      {"orvane_key", no_letter + "((?:ork|ors|orv|ovj|ovk|ovs)_[A-Za-z0-9_-]{40,})"},
       {"aws_key", R"((?:\b|%[0-9A-Fa-f]{2})((?:AKIA|ASIA)[0-9A-Z]{16})\b)"},
       {"google_api_key", "AIza[A-Za-z0-9_-]{30,}"},
       {"google_api_key", R"(AQ\.Ab8[A-Za-z0-9_-]{30,})"},
@@ -131,7 +131,8 @@ std::span<const SecretPattern> value_patterns() {
       R"([ \t]*(?:(?:[ \t]|['’])(?:is|was|(?:should|must|will) be|é|è|s|ist|war|lautet|es|est)(?:[ \t]+(?:now|jetzt|agora|ahora))?[ \t]*:?[ \t]|,[ \t]it(?:['’]s|[ \t]is)[ \t]|是|は|->|=>|→|[ \t][-–—][ \t]))";
   const std::string logins = "credentials|creds|user ?/ ?pass(?:word)?|zugangsdaten|anmeldedaten|credenciais|credenciales|identifiants";
   const std::string option = R"((?:^|[^a-zA-Z0-9-])--?(?:[a-z0-9]+-|store|key)*)";
-  const std::string next_word = R"((?:[ \t]+|\\*["'],\s*))";
+  // Help texts have more blanks there: "--password      force password prompt"
+  const std::string next_word = R"((?:[ \t]|\\*["'],\s*))";
   const std::string call_with_password =
       R"((?:[ \t]-pass(?:in|out)?[ \t]+pass:|\b[sS]etPassword\(\\*["'])"
       // new BasicAuth("ana", "...")
@@ -173,7 +174,7 @@ std::span<const SecretPattern> value_patterns() {
       with_value("password", R"((?i)\buser(?:name)?[ \t:]+[\w.@-]+,?[ \t]+pass[ \t:]+)", is_spoken),
       with_value("password", spoken + "[ \\t]+`?", follows_name),
       // "The login is ana / ...", "credentials: ana:..."
-      with_value("password", R"((?i)\b(?:login|)" + logins + R"()(?:[ \t]+(?:is|are|sind|são))?[ \t:]+[\w.@-]+(?:[ \t]+/[ \t]+|[ \t]*:[ \t]*))",
+      with_value("password", R"((?i)\b(?:login|)" + logins + R"()(?:[ \t]+(?:is|are|sind|são))?[ \t:]+[a-z][\w.@-]*(?:[ \t]+/[ \t]+|[ \t]*:[ \t]*))",
        is_spoken),
       with_value("password", R"((?i)\b(?:)" + logins + R"()[^\r\n:.]{0,30}:[ \t]+[\w.@-]+[ \t/]+)", is_spoken,
        "(?i)(?:" + logins + R"()[\w \t]*:[ \t])"),
@@ -286,7 +287,7 @@ std::span<const SecretPattern> value_patterns() {
       {"password", R"((?i)\|[ \t]*[`*]*(?:\w+[ \t]+)?(?:password|passphrase|passwort|kennwort|senha|contraseña|pw)[`*]*[ \t]*\|[ \t]*`?)"
                    R"(([^\s`|*"'\\]+)`?[ \t]*\|)", is_spoken},
       {"cookie", R"((?i)\b(?:set-)?cookie\\*["']?:[ \t]*(?:\\*["'])?([a-z0-9_.-]+=[^\r\n"'\\]+))"},
-      {"cookie", R"(\.cookie[ \t]*=[ \t]*\\*["'`]([A-Za-z0-9_.-]+=[^\r\n"'`\\]+))"},
+      {"cookie", R"(\.cookie[ \t]*=[ \t]*\\*["'`]([A-Za-z0-9_.-]+=[^\r\n"'`\\$]+))"},
       // A browser's, as curl and wget keep them.
       {"cookie", R"((?m)^(?:#HttpOnly_)?[\w.-]+\t(?:TRUE|FALSE)\t[^\t\r\n]*\t(?:TRUE|FALSE)\t[0-9]+\t[^\t\r\n]+\t([^\s"\\]+))", nullptr, R"(\t(?:TRUE|FALSE)\t)"},
       {"cookie", R"([ \t](?:-b|--cookie)[ \t=]+\\*\$?\\*["']([A-Za-z0-9_.-]+=[^\r\n"'\\]+))"},

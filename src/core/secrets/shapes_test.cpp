@@ -191,6 +191,13 @@ const char* const ordinary_texts[] = {
            "postgres://${DB_USER}:${DB_PASS}@db:5432/shop", "f\"mysql://{user}:{pw}@{host}\"", "redis://user:password@host:6379",
            "postgres://postgres:postgres@localhost:5432/x", "${DB_PASSWORD:?must be set}", "- **Password:** hashed", "my code is 2000 lines long",
            "use bcrypt2 as password hasher", "host: db\npassword: see vault\nport: 5432",
+           "def test_operators_see_what_waits_and_expire_only_what_is_nobodys(self):", "waiting-for-authorization = Aguardando a autorização...",
+           "document.cookie = `language=${language}; Path=/`", "waiting = Waiting for authorization...", "a web session or machine Bearer\ncli-help-serve-enable-api-help = x",
+           "  -w, --no-password        never prompt for password\n  -W, --password           force password prompt",
+           "--ftp-password=SENHA", "created by another: uid:%lu pw_uid:%lu",
+           "curl -u user:password https://acme.dev", "ii  login        1:4.13+dfsg1-1+deb12u1  amd64", "[-storepass arg] [-keypass val]",
+           "ii  libsecret-1-0:amd64  0.20.5-3", "image: shop-secret:latest",
+           "error-password = É preciso digitar a senha.", "With --github-token applies what holds for all.",
            "$ base64 icon.png\niVBORw0KGgoAAAANSUhEUgAAAAgAAAAICAIAAABLbSncAAAA10lEQVR4nAHMADP/AF8Jq3Yt8Tz\n"
            "kD7qfX2mWz9bT4q8Zr3LmV0tYc5KxJ2nHb7PdWs9Ga4EfU6kD7qfX2mWz9bT4q8Zr3LmV0tYc5K\nxJ2nHb7PdWs9Ga4EfU6==\n",
            // Ids and checksums, with and without a telling word.

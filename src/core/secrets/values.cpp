@@ -17,7 +17,7 @@ const std::string_view value_words =
     "string str text varchar char bytes buffer object any unknown number int integer bool boolean float null nil "
     "none undefined void true false yes no on off required optional nullable hidden input missing invalid "
     "incorrect wrong empty unset set redacted value default self this mandatory forbidden expired basic bearer "
-    "digest inherit same-origin include omit lambda lambda: await async function new !0 !1 !secret !vault !ref !sub !env !getatt !reference";
+    "digest inherit same-origin include omit latest amd64 arm64 i386 all lambda lambda: await async function new !0 !1 !secret !vault !ref !sub !env !getatt !reference";
 
 bool is_one_of(std::string_view word, std::string_view list) {
   for (const std::string_view each : text::split(list, ' '))
@@ -31,7 +31,7 @@ namespace {
 bool is_format(std::string_view value) {
   constexpr std::size_t longest = 6;
   return value.size() > 1 && value.size() <= longest && value[0] == '%' && is_letter(value.back()) &&
-         value.find_first_not_of("#+- .0123456789", 1) == value.size() - 1;
+         value.find_first_not_of("#+- .0123456789hljz", 1) == value.size() - 1;
 }
 
 }  // namespace
@@ -221,7 +221,7 @@ std::size_t end_of_password(std::string_view text, std::size_t begin, std::size_
 
 bool is_id(std::string_view word) {
   static const RE2 id(
-      R"((?i)(?:0x)?[0-9a-f]{7,16}|(?:0x)?[0-9a-f]{40}|[0-9a-f]{7,40}\.\..*|[0-9a-f]{64}|(?:[a-z]+-)*[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}(?:[:-][0-9a-f]{1,12})?)"
+      R"((?i)(?:0x)?[0-9a-f]{7,16}(?:\.[0-9])?|(?:0x)?[0-9a-f]{40}|[0-9a-f]{7,40}\.\..*|[0-9a-f]{64}|(?:[a-z]+[-_])*[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}(?:[:-][0-9a-f]{1,12})?)"
       R"(|(?:srvtoolu|toolu|call|msg|ses|prt|req|resp|rs|fc|item|run|thread|step|gen|chatcmpl|cmpl|asst|file|evt)[_-].*)"
       R"(|[a-z]{2,10}_01[1-9a-z]{22}|arn:[a-z-]+:.*)"
       R"(|(?:user|cus|acct|org|team|proj|prod|price|sub)_[0-9a-z]{8,})"

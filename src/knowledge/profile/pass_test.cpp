@@ -143,6 +143,7 @@ TEST_F(ProfilePassTest, OneHabitTakesThePlaceOfAnotherOnlyWhereNobodyHasBoth) {
       {"add types to Python functions", "add docstrings to Python functions", true},
       {"write commit messages in English", "write commit messages in German", false},
       {"use vim keys", "use emacs keys", false},
+      {"use tabs for indentation", "use 4 spaces", false},
       {"use pnpm", "use yarn", false},
       {"use pnpm", "never use yarn", true},
   };

@@ -7,6 +7,7 @@
 #include <set>
 
 #include "base/text.h"
+#include "core/alternatives.h"
 #include "core/clip.h"
 #include "core/excerpt.h"
 #include "core/profile_exclusions.h"
@@ -289,16 +290,21 @@ class Planner {
                                [](const Member& each) { return each.said->is_general; });
   }
 
+  static std::optional<std::string> choice_in(const std::string& statement) {
+    if (is_negative(statement)) return std::nullopt;
+    return choice_of(words_of_key(knowledge::topic_of(statement)));
+  }
+
   // Of several entries that name alternatives, the latest is told.
   void note_choice(const Cluster& cluster) {
     const Member* const ruling = ruling_of(cluster);
-    const auto choice = ruling ? choice_of(ruling->said->statement) : std::nullopt;
+    const auto choice = ruling ? choice_in(ruling->said->statement) : std::nullopt;
     if (!choice || is_overruled(*ruling->said) || !needs_of(cluster, ruling).is_met()) return;
     Micros& latest = choices_[*choice];
     latest = std::max(latest, ruling->said->observed_at);
   }
   bool has_given_way(const Known& said) const {
-    const auto choice = choice_of(said.statement);
+    const auto choice = choice_in(said.statement);
     const auto latest = choice ? choices_.find(*choice) : choices_.end();
     return latest != choices_.end() && latest->second > said.observed_at;
   }
@@ -385,7 +391,7 @@ class Planner {
   const bool is_of_several_;
 
   std::map<std::string, Micros> chosen_at_, refused_at_;
-  std::map<std::string, Micros> choices_;  // by choice_of: when the latest was stated
+  std::map<std::string, Micros> choices_;  // by choice_in: when the latest was stated
   std::vector<Existing> existing_;
   std::vector<profile_ledger::Written> removed_;
   Paths taken_;

@@ -1,6 +1,5 @@
 // What statements are about, by the names of tools and languages in them.
 #include <algorithm>
-#include <fmt/ranges.h>
 #include <initializer_list>
 #include <set>
 
@@ -57,38 +56,7 @@ const Topic languages[] = {
     {"dart", {"dart", "flutter"}},
 };
 
-// Whoever uses one of them uses no other for the same.
-const Topic alternatives[] = {
-    {"<js packages>", {"npm", "pnpm", "yarn", "bun"}},
-    {"<python packages>", {"pip", "uv", "poetry", "pipenv", "conda"}},
-    {"<js tests>", {"jest", "vitest", "mocha"}},
-    {"<containers>", {"docker", "podman"}},
-    {"<editor>", {"vim", "neovim", "emacs", "nano", "vscode"}},
-    {"<indentation>", {"tabs", "spaces"}},
-    {"<quotes>", {"single", "double"}},
-    {"<theme>", {"light", "dark"}},
-    {"<language>",
-     {"english", "german", "portuguese", "spanish", "french", "italian", "inglês", "alemão",
-      "português", "espanhol", "francês", "englisch", "deutsch", "portugiesisch"}},
-};
-
 }  // namespace
-
-std::optional<std::string> choice_of(std::string_view statement) {
-  if (is_negative(statement)) return std::nullopt;
-  const WordSet topic = words_of_key(topic_of(statement));
-  WordSet choice;
-  bool has_alternatives = false;
-  for (const std::string& word : topic) {
-    const auto* const kind = std::ranges::find_if(
-        alternatives, [&](const Topic& each) { return std::ranges::count(each.words, word) > 0; });
-    const bool is_one = kind != std::end(alternatives);
-    has_alternatives |= is_one;
-    choice.insert(is_one ? std::string(kind->name) : word);
-  }
-  if (!has_alternatives) return std::nullopt;
-  return fmt::format("{}", fmt::join(choice, " "));
-}
 
 std::string topic_of(std::string_view statement) {
   const std::string lower = text::lower(statement);

@@ -51,10 +51,6 @@ bool is_prompt_of_program(std::string_view text);
 // Its topic_key, without the reason: "Use pnpm because it is fast" is about pnpm.
 std::string topic_of(std::string_view statement);
 
-// Nobody needs two of some things: equal for "use vim keys" and "use emacs keys". Nothing for a
-// statement that names no such thing, or refuses it.
-std::optional<std::string> choice_of(std::string_view statement);
-
 // One of profile_categories.
 std::string_view category_of(std::string_view statement);
 

@@ -27,13 +27,12 @@ LearnedPage learned(const ReviewProposal& proposal) {
   return page;
 }
 
-std::optional<std::string_view> reason_to_wait(db::Connection& db, const Scope& scope,
-                                               const std::vector<sessions::Session>& told,
-                                               bool is_by_tools_alone,
-                                               const ReviewProposal& proposal) {
+std::optional<std::string> reason_to_wait(db::Connection& db, const Scope& scope,
+                                          const std::vector<sessions::Session>& told,
+                                          bool is_by_tools_alone, const ReviewProposal& proposal) {
   const LearnedPage page = learned(proposal);
   if (!is_slot(proposal)) return reason_to_wait(db, scope, told, page);
-  if (const auto why = refusal(db, scope, told, page.path, page.title)) return why;
+  if (const auto why = refusal(db, scope, told, page.path, page.title)) return std::string(*why);
   const auto slot = pages::latest(db, scope, proposal.path);
   if (slot && slot_kind(db, *slot) == SlotKind::invariant) return "the slot is kept by hand";
   if (is_by_tools_alone) return "nobody but tools said anything in the session";

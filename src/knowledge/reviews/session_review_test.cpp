@@ -153,7 +153,7 @@ TEST_F(SessionReviewTest, ARuleIsWhatAPersonWantsInTheEnd) {
   EXPECT_EQ(review_session(with(model), memory.project, add_session(0, std::string(rule)))
                 .proposals.at(0)
                 .needs_person,
-            "another rule says the opposite");
+            "_rules/tests.md says otherwise: delete it if this holds now");
 }
 
 TEST_F(SessionReviewTest, NoRuleLosesALineWithoutAPersonAndNoPageOfAPersonChanges) {

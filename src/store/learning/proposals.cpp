@@ -158,12 +158,15 @@ bool is_old_news(db::Connection& db, const Proposal& proposal, std::optional<Mic
 }
 
 // Nobody can approve it any more, or should, and it would keep all later ones from being proposed.
-void give_up_outdated(db::Connection& db, const NewRun& run, std::string_view path,
+void give_up_outdated(db::Connection& db, const NewRun& run, const NewProposal& next,
                       std::optional<Micros> ended_at, Micros now, std::vector<Proposal>& outdated) {
-  const auto waiting = pending_for(db, run, path);
+  const auto waiting = pending_for(db, run, next.path);
   auto proposal = waiting ? find(db, run.scope, *waiting) : std::nullopt;
   auto why = proposal ? obstacle(db, *proposal) : std::nullopt;
   if (proposal && !why && is_old_news(db, *proposal, ended_at)) why = "a later session tells more";
+  if (proposal && !why && next.is_agreed &&
+      std::ranges::count(agreed(db, run.scope), *waiting) == 0)
+    why = "it needs nobody's approval any more";
   if (why && turn_down(db, *proposal, ProposalStatus::conflict, why, {run.actor}, now))
     outdated.push_back(*std::move(proposal));
 }
@@ -228,7 +231,7 @@ StagedRun stage(db::Connection& db, const NewRun& run, Micros now) {
       json::write(run.config), json::write(record::to_json(run.actor)), now);
   rejections::add_candidates(db, run.scope, staged.id, run.rejected_candidates, now);
   for (const NewProposal& proposal : run.proposals) {
-    give_up_outdated(db, run, proposal.path, ended_at, now, staged.outdated);
+    give_up_outdated(db, run, proposal, ended_at, now, staged.outdated);
     const auto target = target_at(db, run.scope, proposal.path);
     if (const auto fault = fault_of(db, run, proposal, target, ended_at))
       staged.skipped.push_back({proposal.path, *fault});

@@ -211,6 +211,14 @@ TEST_F(ProposalsTest, TheLatestFocusWaits) {
   EXPECT_THAT(rejections::recent(db, scope, 0, 9), testing::IsEmpty()) << "nobody refused it";
 }
 
+TEST_F(ProposalsTest, OneThatWaitsGivesWayToOneThatNeedNot) {
+  stage({proposal("a.md")});
+  EXPECT_EQ(stage({proposal("a.md")}).skipped.size(), 1u);
+  proposals::NewProposal agreed = proposal("a.md");
+  agreed.is_agreed = true;
+  EXPECT_EQ(stage({agreed}).outdated.size(), 1u);
+}
+
 TEST_F(ProposalsTest, SessionsAreReviewedOnce) {
   using namespace review_claims;
   const model_work::Piece review{ModelPass::review, session, scope};
