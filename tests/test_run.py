@@ -283,10 +283,9 @@ echo '{{"hook_event_name": "agentSpawn", "session_id": "k1", "cwd": "{self.shop}
         self.assertIn("Second.", self.claude("Third.", options=["--fresh"]))
         self.assertEqual(len(self.workstreams()), 1)
 
-    def test_what_answers_in_the_servers_place_is_told(self):
-        """None of it may take the work, but a proxy whose server is away doesn't keep anybody from it."""
-        answers = {}
-
+    @contextlib.contextmanager
+    def stranger(self, answers, port=0):
+        """Gives the answer for "health", and the "other" one to everything else: the status and the body."""
         class Stranger(http.server.BaseHTTPRequestHandler):
             def do_GET(self):
                 self.rfile.read(int(self.headers.get("content-length") or 0))
@@ -302,10 +301,29 @@ echo '{{"hook_event_name": "agentSpawn", "session_id": "k1", "cwd": "{self.shop}
             def log_message(self, *_):
                 pass
 
-        with http.server.ThreadingHTTPServer(("127.0.0.1", 0), Stranger) as stranger:
+        with http.server.ThreadingHTTPServer(("127.0.0.1", port), Stranger) as stranger:
             threading.Thread(target=stranger.serve_forever, daemon=True).start()
-            self.addCleanup(stranger.shutdown)
-            url = f"http://127.0.0.1:{stranger.server_port}"
+            try:
+                yield f"http://127.0.0.1:{stranger.server_port}"
+            finally:
+                stranger.shutdown()
+
+    def test_a_trouble_of_the_server_is_no_refusal(self):
+        self.claude("One.", f"!kill -9 {self.server.process.pid}")
+        self.server.process.wait(10)
+        full = (500, b'{"error":"database or disk is full"}')
+        with self.stranger({"health": (200, b'{"status":"ok"}'), "other": full}, self.server.port):
+            self.assertIn("disk is full. Claude Code starts all the same", self.orvane("run", "claude", "-p", "Two.", status=3).stderr)
+            self.orvane("run", "--require-server", "claude", "-p", "No.", status=1)
+        self.server = self.start_server(port=self.server.port)
+        self.claude("Three.")
+        said = self.said(self.workstreams()[0]["workstream_id"])
+        self.assertEqual([text for text in said if not text.startswith("Answer")], ["One.", "Two.", "Three."])
+
+    def test_what_answers_in_the_servers_place_is_told(self):
+        """None of it may take the work, but a proxy whose server is away doesn't keep anybody from it."""
+        answers = {}
+        with self.stranger(answers) as url:
             healthy = (200, b'{"status":"ok"}')
             for health, other, told in (((404, b"{}"), (404, b'{"error":"no route"}'), "Another service may be using this address"),
                                         (healthy, (404, b"<html>"), "the proxy forwards this route"),
@@ -570,14 +588,26 @@ echo '{{"hook_event_name": "agentSpawn", "session_id": "k1", "cwd": "{self.shop}
             pages = db.execute("SELECT p.name FROM pages JOIN projects p ON p.id = project_id WHERE path = 'notes/cache.md'")
             self.assertEqual(pages.fetchall(), [("other",)])
 
-    def test_agents_started_by_hand_can_take_part(self):
-        def by_hand(*prompts):
-            return subprocess.run(["claude", "-p", *prompts], cwd=self.shop, env=self.environment(), check=False, capture_output=True,
-                                  text=True).stdout
-        self.claude("First.")
-        self.assertNotIn("managed workstream", by_hand("Aside."))
+    def by_hand(self, *prompts):
+        return subprocess.run(["claude", "-p", *prompts], cwd=self.shop, env=self.environment(), check=False, capture_output=True,
+                              text=True).stdout
+
+    def test_agents_started_by_hand_lose_nothing_without_the_server(self):
         (self.shop / ".orvane.toml").write_text("[workstream]\nattach_direct_launches = true\n")
-        self.assertIn("First.", by_hand("By hand.", "!claude -p 'Of a helper.'"))
+        self.by_hand("One.", f"!kill -9 {self.server.process.pid}", "Two.")
+        self.server.process.wait(10)
+        self.wait_until((pathlib.Path(self.server.data_dir) / "runs").exists)
+        self.server = self.start_server(port=self.server.port)
+        self.by_hand("Three.")
+        [workstream] = self.workstreams()
+        self.wait_until(lambda: "Two." in self.said(workstream["workstream_id"]))
+        self.assertEqual(self.said(workstream["workstream_id"]).count("One."), 1)
+
+    def test_agents_started_by_hand_can_take_part(self):
+        self.claude("First.")
+        self.assertNotIn("managed workstream", self.by_hand("Aside."))
+        (self.shop / ".orvane.toml").write_text("[workstream]\nattach_direct_launches = true\n")
+        self.assertIn("First.", self.by_hand("By hand.", "!claude -p 'Of a helper.'"))
         [workstream] = self.workstreams()
         self.wait_until(lambda: "By hand." in self.said(workstream["workstream_id"]))
         self.assertIn("By hand.", self.claude("And now?", options=["--fresh"]))

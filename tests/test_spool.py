@@ -157,15 +157,22 @@ class SpoolTest(harness.TestCase):
                 return (413, "") if is_bad(request.content) else (202, "queued")
             return (413, "") if any(is_bad(item["body"]) for item in request.content) else taken(request)
 
+        created = int(time.time() - 3600) * 1000
         for answer in (fails, refuses_long_ones):
             with self.subTest(answer.__name__):
                 server = self.serve(answer)
                 for left in ([1], [2], []):
                     for text in ("bad", "good", "good") if left == [1] else ("good",):
-                        self.write(server.url, text)
+                        self.write(server.url, text, created_ms=created)
                     log = self.drain(ORVANE_SERVER_URL=server.url, ORVANE_HOOK_SPOOL_MAX_ATTEMPTS="3")
                     self.assertEqual([entry["attempts"] for entry in self.waiting()], left)
                 self.assertIn("0 still queued, 1 DROPPED", log)
+                self.write(server.url, "bad")  # its server may only have some trouble now
+                for _ in range(4):
+                    self.write(server.url, "good")
+                    self.assertIn("1 still queued, 0 DROPPED", self.drain(ORVANE_HOOK_SPOOL_MAX_ATTEMPTS="3"))
+                shutil.rmtree(self.spool)
+                os.mkdir(self.spool)
                 for text in ["bad"] * 20 + ["good"]:
                     self.write(server.url, text)
                 self.assertIn("1 event(s) acknowledged by the server, 20 still queued, 0 DROPPED", self.drain())

@@ -184,6 +184,9 @@ void Connection::nested(const std::function<void()>& body) {
   run("SAVEPOINT nested");
   try {
     body();
+    // The body has caught an error after which SQLite ends the transaction. What it did since then would stay.
+    if (sqlite3_get_autocommit(handle_) != 0)
+      throw Error(SQLITE_ABORT_ROLLBACK, "the whole transaction was undone, as it is when the disk is full");
     if (rolls_back_) run("ROLLBACK TO nested");
   } catch (...) {
     if (sqlite3_get_autocommit(handle_) == 0) script("ROLLBACK TO nested; RELEASE nested");

@@ -25,6 +25,7 @@ const record::Table& IngestReport::table() {
       record::defaulted<&R::dropped_collision>("dropped_collision"),
       record::defaulted<&R::failed>("failed"),
       record::optional<&R::last_persisted_ms>("last_persisted_ms"),
+      record::optional<&R::last_failed_ms>("last_failed_ms").left_out(),
       record::defaulted<&R::file_path_invalid_claim>("file_path_invalid_claim"),
       record::defaulted<&R::file_path_metadata_only>("file_path_metadata_only"),
       record::defaulted<&R::file_path_no_file>("file_path_no_file"),
@@ -42,13 +43,18 @@ const record::Table& IngestReport::table() {
   return table;
 }
 
+bool IngestReport::is_failing() const {
+  constexpr std::uint64_t a_while = 60'000;
+  return last_failed_ms && last_persisted_ms.value_or(0) < *last_failed_ms + a_while;
+}
+
 IngestCounts::IngestCounts() : report_{.started_ms = now_ms()} {}
 
 void IngestCounts::add(std::uint64_t IngestReport::*count) {
   const std::lock_guard lock(lock_);
   ++(report_.*count);
-  if (count == &IngestReport::stored)
-    report_.last_persisted_ms = now_ms();
+  if (count == &IngestReport::stored) report_.last_persisted_ms = now_ms();
+  if (count == &IngestReport::failed) report_.last_failed_ms = now_ms();
 }
 
 IngestReport IngestCounts::report() const {

@@ -26,6 +26,10 @@ struct IngestReport {
   std::uint64_t dropped_collision = 0;
   std::uint64_t failed = 0;
   std::optional<std::uint64_t> last_persisted_ms{};
+  std::optional<std::uint64_t> last_failed_ms{};
+
+  // Hooks send again what could not be stored. Once others were stored for a while, it has arrived.
+  bool is_failing() const;
 
   // Of the stored calls of file tools: whether their file is known, or why not. All but the first
   // two are counted where `[ingest] index_file_paths` is on.

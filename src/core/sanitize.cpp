@@ -270,6 +270,14 @@ class SearchedText {
     return SearchedText(text, std::move(candidates));
   }
 
+  // The same text again, cleaned as a whole.
+  SearchedText again(std::string_view text) const {
+    SearchedText next = after_replacing(text);
+    for (const SecretPattern& pattern : BuiltInPatterns::instance().values)
+      if (pattern.expression().find("REDACTED") != std::string::npos) next.candidates_.push_back(&pattern);
+    return next;
+  }
+
   bool has_hidden_bytes() const { return levels_.front().joined.has_value(); }
 
   // Whether it is worth looking for a built-in pattern.
@@ -344,13 +352,14 @@ void join_lines(std::vector<std::size_t>& lines, std::string_view text, const Ma
   lines = std::move(joined);
 }
 
-// One pass. `lines` may be null; see Sanitizer.
-std::string clean_once(std::string_view text, std::vector<std::size_t>* lines,
+// One pass. `lines` may be null; see Sanitizer. `last` goes from one pass over a text to the next: looking for the
+// signs of all patterns takes as long as all else.
+std::string clean_once(std::string_view text, std::optional<SearchedText>& last, std::vector<std::size_t>* lines,
                        std::span<const std::shared_ptr<const SecretPattern>> extra_patterns,
                        const std::vector<std::string>& allowlist) {
   std::string result(text);
   if (lines) lines->assign(1 + static_cast<std::size_t>(std::ranges::count(text, '\n')), 1);
-  SearchedText searched(result);
+  SearchedText searched = last ? last->again(result) : SearchedText(result);
   Matches matches;
   secrets::KnownSecrets known;
   const auto look_for = [&](const SecretPattern& pattern) {
@@ -377,7 +386,8 @@ std::string clean_once(std::string_view text, std::vector<std::size_t>* lines,
     replace();
   }
   const auto look_into = [&](const secrets::HiddenText& hidden, std::string_view label) {
-    if (clean_once(hidden.decoded, nullptr, extra_patterns, allowlist) != hidden.decoded)
+    std::optional<SearchedText> none;
+    if (clean_once(hidden.decoded, none, nullptr, extra_patterns, allowlist) != hidden.decoded)
       matches.push_back({hidden.begin, hidden.end, &BuiltInPatterns::instance().values.front(), label});
   };
   for (const secrets::HiddenText& hidden : secrets::find_base64_texts(result)) look_into(hidden, "base64");
@@ -391,7 +401,9 @@ std::string clean_once(std::string_view text, std::vector<std::size_t>* lines,
     look_for(*pattern);
     replace();
   }
-  return searched.has_hidden_bytes() ? without_controls(std::move(result)) : result;
+  const bool has_hidden_bytes = searched.has_hidden_bytes();
+  last = std::move(searched);
+  return has_hidden_bytes ? without_controls(std::move(result)) : result;
 }
 
 }  // namespace
@@ -409,14 +421,15 @@ Sanitizer::Sanitizer(const std::vector<std::string>& extra_patterns,
 }
 
 std::string Sanitizer::clean(std::string_view text, std::vector<std::size_t>* lines) const {
-  std::string result = clean_once(text, lines, extra_patterns_, allowlist_);
+  std::optional<SearchedText> last;
+  std::string result = clean_once(text, last, lines, extra_patterns_, allowlist_);
   if (result == text) return result;
   // Where something was taken out, its neighbours may look different now. Whoever cleans the text again is to find
   // nothing more.
   constexpr int most_rounds = 4;
   for (int round = 1; round < most_rounds; ++round) {
     std::vector<std::size_t> joined;
-    std::string again = clean_once(result, lines ? &joined : nullptr, extra_patterns_, allowlist_);
+    std::string again = clean_once(result, last, lines ? &joined : nullptr, extra_patterns_, allowlist_);
     if (again == result) break;
     result = std::move(again);
     if (!lines) continue;

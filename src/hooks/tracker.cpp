@@ -240,8 +240,11 @@ void Tracker::store(db::Connection& db, Arrival& arrival) const {
 
   const Uuid& session = report.session.id;
   const bool is_end = event.kind == HookEvent::session_end;
-  if (event.silence && !event.session.empty() && !is_end)  // its end comes with what was said last
-    attached_runs::poll(db, {event.agent, event.session, report.session.owner}, *event.silence, arrival.now);
+  if (event.silence && !event.session.empty()) {
+    const attached_runs::Session attached{event.agent, event.session, report.session.owner};
+    if (is_end) attached_runs::expect_last_words(db, attached, arrival.now);
+    else attached_runs::poll(db, attached, *event.silence, arrival.occurred_at);  // it may have waited for hours
+  }
   const TokenReport& tokens = arrival.tokens;
   if (!tokens.calls.empty()) usage::add_calls(db, session, tokens.calls, arrival.now);
   if (tokens.total) usage::set_total(db, session, *tokens.total, tokens.model, arrival.now);

@@ -177,6 +177,25 @@ TEST_F(SharedCommitTest, NoneIsAnsweredForWhenTheTransactionIsLost) {
   EXPECT_EQ(numbers(), std::vector{1});
 }
 
+TEST_F(StoreTest, NobodyGoesOnInATransactionThatIsLost) {
+  store.write("prepare", [](db::Connection& db) {
+    db.script("CREATE UNIQUE INDEX once ON numbers (n)");
+    insert(db);
+  });
+  const auto go_on_all_the_same = [](db::Connection& db) {
+    try {
+      db.nested([&] { db.run("INSERT OR ROLLBACK INTO numbers VALUES (1)"); });
+    } catch (const db::Error&) {
+    }
+  };
+  try {
+    store.write("test", go_on_all_the_same);
+    ADD_FAILURE();
+  } catch (const StoreError& error) {
+    EXPECT_NE(std::string_view(error.what()).find("the whole transaction was undone"), std::string_view::npos) << error.what();
+  }
+}
+
 TEST_F(StoreTest, TakesNothingForADatabaseThatIsGone) {
   const auto folder = store.path().parent_path(), elsewhere = directory.path() / "elsewhere";
   std::filesystem::rename(folder, elsewhere);

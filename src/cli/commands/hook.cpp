@@ -190,7 +190,8 @@ void Hook::finish() {
 
 void Hook::save_workstream() const {
   std::vector<std::string> command = {program_path(), "--data-dir", config_.data_dir, "workstream-save", "--agent",
-                                      std::string(record::name(agent_)), "--session", event_.session};
+                                      std::string(record::name(agent_)), "--session", event_.session,
+                                      "--silence", workstream_->silence};
   if (kind_ == HookEvent::session_end) command.emplace_back("--ended");
   try {
     start_detached(command, detached_log(config_.data_dir, "workstream-save.log"),

@@ -4,16 +4,14 @@
 #include "cli/checkout/checkout.h"
 #include "cli/hook/config.h"
 #include "cli/workstreams/saving.h"
-#include "cli/workstreams/workstream.h"
 
 namespace orvane::cli {
 namespace {
 
-using namespace std::chrono_literals;
-
 struct WorkstreamSaveArgs {
   std::string agent;
   std::string session;
+  std::string silence;
   bool ended = false;
 };
 
@@ -23,8 +21,7 @@ int run(const WorkstreamSaveArgs& args, Invocation& invocation) {
     invocation.config = config_for_hooks(invocation);
     const auto directory = working_directory(invocation.env);
     if (!directory) return 0;
-    ServerClient server(agents_server(invocation, directory), invocation.localizer, 60s);
-    save_attached_session({parse_agent_kind(args.agent), args.session, *directory, args.ended}, server, invocation);
+    save_attached_session({parse_agent_kind(args.agent), args.session, *directory, args.silence, args.ended}, invocation);
   } catch (const std::exception& error) {
     invocation.note("cli-run-not-saved", {{"error", describe(error)}});
   }
@@ -37,6 +34,7 @@ Command workstream_save_command() {
   return Command::of<WorkstreamSaveArgs>("workstream-save", run,
                                          {option<&WorkstreamSaveArgs::agent>("agent").required().hidden(),
                                           option<&WorkstreamSaveArgs::session>("session").required().hidden(),
+                                          option<&WorkstreamSaveArgs::silence>("silence").hidden(),
                                           flag<&WorkstreamSaveArgs::ended>("ended").hidden()})
       .hidden()
       .needs(Preparation::none);

@@ -169,7 +169,7 @@ void check_report(const admin::StatusAnswer& report, Findings& findings,
   if (free && *free < least_free_bytes)
     findings.problem("disk-full",
                      {{"path", report.data_dir}, {"free", short_byte_size_text(*free)}});
-  if (report.ingest && report.ingest->failed > 0)
+  if (report.ingest && report.ingest->is_failing())
     findings.problem("events-failed", {{"count", report.ingest->failed}});
   if (report.ingest && report.ingest->dropped_unauthorized > 0)
     findings.problem("events-refused", {{"count", report.ingest->dropped_unauthorized}});

@@ -66,7 +66,7 @@ std::span<const Harness> harnesses() {
        .values = "-c --config --enable --disable --env --remote --remote-auth-token-env -i --image -m --model"
                  " --local-provider -p --profile -s --sandbox -C --cd --add-dir --thread-source -a --ask-for-approval"
                  " --cyber-access-program --output-schema --color -o --output-last-message",
-       .resume = "resume {}",
+       .resume = "resume {}", .directory_options = "--cd -C",
        .choosing_options = "--cloud --remote --worktree", .choosing_words = "resume fork",
        .closed_options = "--ephemeral",
        .closed_words = "agents review login logout mcp plugin mcp-server app-server remote-control completion update doctor"
@@ -138,7 +138,7 @@ std::span<const Harness> harnesses() {
        .single = "--no-interactive",
        .trusting_option = "--trust-all-tools", .trusting_options = "--trust-all-tools -a --trust-tools"},
       {.name = "grok", .program = "grok", .agent = grok, .install = "npm install -g @xai-official/grok",
-       .resume = "--resume {}",
+       .resume = "--resume {}", .stays_in_folder = true,
        .choosing_options = "--resume -r --continue -c --session-id -s --fork-session --worktree -w --cwd",
        .closed_words = "agent clone completions cursor-worker dashboard disk-usage doctor du export help inspect leader login"
                        " logout mcp memory models plugin sessions setup trace update usage version v worktree wrap",
@@ -259,6 +259,14 @@ Arguments with_options(const Harness& harness, Arguments arguments, std::string_
 
 Arguments with_session(const Harness& harness, Arguments arguments, std::string_view session) {
   return with_options(harness, std::move(arguments), harness.resume, session);
+}
+
+Arguments in_directory(const Harness& harness, Arguments arguments, const fs::path& directory) {
+  if (harness.directory_options.empty() || has_option(arguments, harness.directory_options)) return arguments;
+  const auto at = arguments.begin() + static_cast<std::ptrdiff_t>(behind_command(harness, arguments));
+  const std::string_view option = text::split(harness.directory_options, ' ').front();
+  arguments.insert(at, {std::string(option), directory.native()});
+  return arguments;
 }
 
 Arguments with_trust(const Harness& harness, Arguments arguments) {

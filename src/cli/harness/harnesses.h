@@ -33,6 +33,7 @@ struct Harness {
   // options of the one before, right in front of the prompt.
   std::string_view resume;
   bool stays_in_folder = false;  // refuses that elsewhere, or works where the session began
+  std::string_view directory_options{};  // with the first of these it works where it is told, and not there
 
   // By these the user chooses a session, or begins one.
   std::string_view choosing_options{};
@@ -92,6 +93,8 @@ bool can_resume(const Harness& harness, const transcripts::LocalSession& session
 // Puts options of ours where the agent takes them; `session` stands in the place of "{}".
 Arguments with_options(const Harness& harness, Arguments arguments, std::string_view options, std::string_view session = {});
 Arguments with_session(const Harness& harness, Arguments arguments, std::string_view session);
+// So that a session from elsewhere goes on here, unless the user says where.
+Arguments in_directory(const Harness& harness, Arguments arguments, const std::filesystem::path& directory);
 Arguments with_trust(const Harness& harness, Arguments arguments);
 Arguments in_own_process(const Harness& harness, Arguments arguments, const agents::Agent& settings,
                          const ProcessEnv& env);

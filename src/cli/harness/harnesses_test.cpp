@@ -32,6 +32,15 @@ TEST(HarnessTest, GoesOnWithASessionWhereverItsCommandLineWantsThat) {
     EXPECT_EQ(with_session(*find_harness(each.harness), words(each.given), "ID"), words(each.expected)) << each.given;
 }
 
+TEST(HarnessTest, ASessionGoesOnWhereItsUserIs) {
+  const auto in_shop = [](std::string_view harness, std::string_view given) {
+    return in_directory(*find_harness(harness), words(given), "/my shop");
+  };
+  EXPECT_EQ(in_shop("codex", "exec resume ID"), (Arguments{"exec", "--cd", "/my shop", "resume", "ID"}));
+  EXPECT_EQ(in_shop("codex", "resume ID -C /srv"), words("resume ID -C /srv"));
+  EXPECT_EQ(in_shop("claude", "--resume ID"), words("--resume ID"));
+}
+
 TEST(HarnessTest, KnowsWhatTheUserAsksFor) {
   const struct {
     std::string_view harness, given;
@@ -79,7 +88,7 @@ TEST(HarnessTest, TrustsAnAgentOnce) {
 TEST(HarnessTest, LeavesASessionInItsFolderWhereTheAgentDoes) {
   const transcripts::LocalSession session{.agent = AgentKind::kimi_code, .directory = "/shop"};
   EXPECT_TRUE(can_resume(*find_harness("kimi"), session, "/shop"));
-  EXPECT_FALSE(can_resume(*find_harness("kimi"), session, "/shop/web"));
+  for (const char* harness : {"kimi", "grok"}) EXPECT_FALSE(can_resume(*find_harness(harness), session, "/shop/web"));
   EXPECT_TRUE(can_resume(*find_harness("claude"), session, "/shop/web"));
 }
 

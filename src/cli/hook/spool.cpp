@@ -283,10 +283,13 @@ std::optional<Entry> read(const fs::path& file) {
 }
 
 bool try_again(const fs::path& file, std::uint32_t most_attempts) {
+  // Many agents make all attempts within a second, and a folder that the server can't write to just now is mended later.
+  constexpr std::uint64_t shortest_time = 10 * 60 * 1000;
   std::optional<Entry> entry = read(file);
   if (!entry) return false;
   ++entry->attempts;
-  if (most_attempts != 0 && entry->attempts >= most_attempts) return false;
+  const bool is_old = now_ms() - entry->created_ms > shortest_time;  // also one from a clock that was ahead
+  if (most_attempts != 0 && entry->attempts >= most_attempts && is_old) return false;
   files::replace(file, json::write(record::to_json(*entry)));
   return true;
 }

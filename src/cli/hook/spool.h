@@ -83,7 +83,8 @@ std::vector<std::filesystem::path> list(const std::filesystem::path& queue);
 // Nothing when the file holds no event that could be sent.
 std::optional<Entry> read(const std::filesystem::path& file);
 
-// Counts an attempt. Returns false when that was the last one; 0 attempts are any number.
+// Counts an attempt. Returns false when that was the last one; 0 attempts are any number, and so are those of the first
+// minutes.
 bool try_again(const std::filesystem::path& file, std::uint32_t most_attempts);
 
 // To be told each time that a server has taken nothing, or something. Gives up the events that it did not

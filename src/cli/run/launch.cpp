@@ -142,7 +142,8 @@ class Run {
     Arguments words = launch_.arguments;
     if (in_background_) words.insert(words.begin(), "--fork-session");  // a single question gets a copy of it
     if (launch_.trusts) words = with_trust(*harness_, std::move(words));
-    if (entry_.session) words = with_session(*harness_, std::move(words), *entry_.session);
+    if (entry_.session)
+      words = in_directory(*harness_, with_session(*harness_, std::move(words), *entry_.session), launch_.directory);
     if (!session_option_.empty()) words = with_options(*harness_, std::move(words), session_option_);
     words = in_own_process(*harness_, std::move(words), settings(), env_);
     words.insert(words.begin(), program());

@@ -141,13 +141,15 @@ std::optional<managed_runs::Started> HeldRun::open(hooks::StartRun request, Laun
     heartbeat_ = std::jthread([this, run = started.run_id](const std::stop_token& stop) { keep_alive(run, stop); });
     return started;
   } catch (const std::exception& error) {
-    const bool is_away = is_server_away(error);
+    const bool is_away = is_server_away(error) || is_server_in_trouble(error);
     if (!is_away || launch.requires_server || project.id())
       std::throw_with_nested(Context(invocation_.localizer.text(
           is_away && !launch.requires_server ? "cli-run-project-needs-server" : reason_for(error))));
-    // A wrong name, certificate or data directory doesn't go by itself.
+    // A wrong name, certificate or data directory doesn't go by itself, nor does a full disk.
     const bool is_silent = server_unreachable(error) && server_.unserved.empty();
-    invocation_.note(is_silent ? "cli-run-without-server" : "cli-run-server-out-of-reach",
+    invocation_.note(is_silent                 ? "cli-run-without-server"
+                     : is_server_away(error)   ? "cli-run-server-out-of-reach"
+                                               : "cli-run-server-in-trouble",
                      {{"server", display_server_url(server_)},
                       {"agent", std::string(label_of(request.agent))},
                       {"error", text::shortened_to_characters(error_chain(error).back(), 200)}});

@@ -40,6 +40,7 @@ const record::Table& RunEntry::table() {
       record::optional<&E::source_cursor>("source_cursor").left_out(),
       record::optional<&E::exit_code>("exit_code").left_out(),
       record::defaulted<&E::was_refused>("was_refused"),
+      record::defaulted<&E::is_attached>("is_attached"),
   });
   return table;
 }

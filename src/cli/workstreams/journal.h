@@ -1,6 +1,6 @@
 // The runs of `orvane run` whose work is not on the server yet: those that last, and those that were cut off. A folder
 // for each in the data directory is made before the agent starts and goes when the server has all, so that neither an
-// outage nor a kill loses a conversation.
+// outage nor a kill loses a conversation. One that was started by hand gets its folder when its end can't be told.
 #pragma once
 
 #include <filesystem>
@@ -30,6 +30,7 @@ struct RunEntry {
   std::optional<std::string> source_cursor{};
   std::optional<std::int32_t> exit_code{};
   bool was_refused = false;  // by the server: somebody has to look after that
+  bool is_attached = false;  // without a launcher: see store/sessions/attached_runs.h
 
   static const record::Table& table();
 };

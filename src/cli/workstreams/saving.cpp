@@ -1,6 +1,8 @@
 #include "cli/workstreams/saving.h"
 
 #include <map>
+#include <set>
+#include <system_error>
 
 #include "base/error.h"
 #include "base/text.h"
@@ -173,14 +175,18 @@ SavedRun save_run(RunFolder& run, ServerClient& server, const Invocation& invoca
   return saved;
 }
 
-void save_attached_session(const AttachedSession& attached, ServerClient& server, const Invocation& invocation) {
-  const auto answer = server.request("POST", "/hook/attach/poll",
-                                     {{"agent", std::string(record::name(attached.agent))}, {"session_id", attached.id}});
+namespace {
+
+// Returns how many events the server did not have. `is_late`: others may have gone on in the workstream since its end.
+std::uint64_t save_attached(const AttachedSession& attached, const fs::path& store, bool is_late, ServerClient& server,
+                            const Invocation& invocation) {
+  const auto answer = server.request("POST", "/hook/attach/poll", {{"agent", std::string(record::name(attached.agent))},
+                                                                   {"session_id", attached.id},
+                                                                   {"ws_idle", attached.silence}});
   const auto place = record::from_json<attached_runs::Attachment>(json::parse(answer.body));
-  if (!place.run_id) return;
+  if (!place.run_id || (place.state != attached_runs::State::active && !is_late)) return 0;
   Conversation transcript{.session = attached.id, .cursor = place.source_cursor};
-  const auto session = transcripts::find_local_session(
-      attached.agent, attached.id, transcripts::store_of(attached.agent, invocation.env), attached.directory);
+  const auto session = transcripts::find_local_session(attached.agent, attached.id, store, attached.directory);
   if (session && transcripts::is_readable(*session))
     transcript = read_transcript(*session, attached.directory, place.source_cursor, invocation);
   hooks::FinishRun finish;
@@ -189,12 +195,24 @@ void save_attached_session(const AttachedSession& attached, ServerClient& server
     finish.checkpoint = checkpoint_of(attached.directory);
     finish.exit_code = 0;
   }
-  send(std::move(transcript), std::move(finish), *place.run_id, server);
+  return send(std::move(transcript), std::move(finish), *place.run_id, server);
 }
 
-namespace {
+// One that doesn't pass by itself, as a busy workstream does.
+bool is_refusal(const std::exception& error) {
+  static const std::set<int> passing = {401, 408, 409, 429};
+  const auto* answer = find_in_chain<ServerResponseError>(error);
+  return answer && !is_server_in_trouble(error) && !passing.contains(answer->status);
+}
 
 SavedRun save_earlier_run(RunFolder& run, ServerClient& server, const Invocation& invocation) {
+  if (const RunEntry& entry = run.entry(); entry.is_attached) {
+    const AttachedSession attached{.agent = entry.agent, .id = entry.session.value_or(""), .directory = entry.directory,
+                                   .has_ended = true};
+    SavedRun saved{.events = save_attached(attached, entry.store, true, server, invocation), .sessions = {attached.id}};
+    run.remove();
+    return saved;
+  }
   try {
     return save_run(run, server, invocation);
   } catch (const std::exception& error) {
@@ -208,7 +226,38 @@ SavedRun save_earlier_run(RunFolder& run, ServerClient& server, const Invocation
   }
 }
 
+void note_refusal(RunFolder& run) {
+  RunEntry refused = run.entry();
+  refused.was_refused = true;
+  try {
+    run.write(refused);
+  } catch (const std::system_error&) {  // then it is tried once more; an agent waits for its start
+  }
+}
+
 }  // namespace
+
+void save_attached_session(const AttachedSession& attached, const Invocation& invocation) {
+  const ServerTarget target = agents_server(invocation, attached.directory);
+  const fs::path store = transcripts::store_of(attached.agent, invocation.env);
+  try {
+    ServerClient server(target, invocation.localizer, 60s);
+    save_attached(attached, store, false, server, invocation);
+  } catch (const std::exception&) {
+    if (attached.has_ended)
+      RunFolder::create(invocation.config.data_dir, {.server = target.url(),
+                                                     .agent = attached.agent,
+                                                     .directory = attached.directory,
+                                                     .store = store,
+                                                     .place = checkout_request(attached.directory, invocation.env).place,
+                                                     .started_at = now_micros(),
+                                                     .session = attached.id,
+                                                     .exit_code = 0,
+                                                     .is_attached = true});
+    throw;
+  }
+  save_earlier_runs(invocation, attached.directory);
+}
 
 std::vector<EarlierRun> save_earlier_runs(const Invocation& invocation, const std::optional<fs::path>& directory) {
   std::vector<EarlierRun> runs;
@@ -232,12 +281,8 @@ std::vector<EarlierRun> save_earlier_runs(const Invocation& invocation, const st
         if (!earlier.saved->sessions.empty()) earlier.session = earlier.saved->sessions.back();
       }
     } catch (const std::exception& error) {
-      if (server_rejected(error) && !is_server_away(error)) {
-        RunEntry refused = run.entry();
-        refused.was_refused = true;
-        run.write(refused);
-      }
       if (!is_server_away(error)) earlier.failure = describe(error);
+      if (is_refusal(error)) note_refusal(run);
     }
     if (!earlier.failure.empty() && directory)
       invocation.note("cli-run-still-waits", {{"agent", std::string(label_of(earlier.entry.agent))},

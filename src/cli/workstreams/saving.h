@@ -35,10 +35,12 @@ struct AttachedSession {
   AgentKind agent;
   std::string id;
   std::filesystem::path directory;
+  std::string silence{};  // for so many seconds it keeps its place from now on
   bool has_ended = false;
 };
-// Brings what was said since the last time.
-void save_attached_session(const AttachedSession& attached, ServerClient& server, const Invocation& invocation);
+// Brings what was said since the last time, and what others in this directory could not bring before. Throws when the server
+// does not have it: after the session's end it can still be saved like an earlier run, else its next turn brings it.
+void save_attached_session(const AttachedSession& attached, const Invocation& invocation);
 
 // One that was left behind, and what came of it now.
 struct EarlierRun {

@@ -72,6 +72,11 @@ bool answers(const ServerTarget& server, const Invocation& invocation) {
   }
 }
 
+bool is_server_in_trouble(const std::exception& error) {
+  const auto* answer = find_in_chain<ServerResponseError>(error);
+  return answer && answer->status >= 500;
+}
+
 bool is_server_away(const std::exception& error) {
   if (server_transport_failed(error)) return true;
   const auto* refusal = find_in_chain<ServerResponseError>(error);

@@ -36,5 +36,7 @@ std::string lease_owner(const ProcessEnv& env);
 bool answers(const ServerTarget& server, const Invocation& invocation);
 // Whether nobody has answered, or only a proxy in the server's place.
 bool is_server_away(const std::exception& error);
+// Whether it would take another time what it has failed with now: its disk may be full, or a backup holds its database.
+bool is_server_in_trouble(const std::exception& error);
 
 }  // namespace orvane::cli

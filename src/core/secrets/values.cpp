@@ -167,9 +167,18 @@ bool is_phrase(std::string_view value) {
 
 namespace {
 
-// Each word has a vowel. "tvnb" is a piece of something random.
+// Each word has a vowel, and soon the next. "tvnb" and "kqfszxe" are pieces of something random.
 bool can_be_spoken(std::string_view word) {
-  return word.find_first_of("aeiouyAEIOUY") != word.npos || word == "http" || word == "https" || word == "html";
+  constexpr std::string_view vowels = "aeiouyAEIOUY";
+  constexpr std::size_t most_consonants = 4;
+  if (word == "http" || word == "https" || word == "html") return true;
+  if (word.find_first_of(vowels) == word.npos) return false;
+  for (std::size_t begin = 0; begin < word.size();) {
+    const std::size_t end = std::min(word.find_first_of(vowels, begin), word.size());
+    if (end - begin > most_consonants) return false;
+    begin = end + 1;
+  }
+  return true;
 }
 
 }  // namespace

@@ -79,19 +79,23 @@ managed_runs::Run attach(db::Connection& db, managed_runs::Start start, const Se
 Attachment poll(db::Connection& db, const Session& session, Micros silence, Micros now) {
   const auto found = latest(db, session);
   if (!found || found->state == "finished") return {};
-  Attachment attachment{.workstream_id = found->workstream, .workstream_name = found->name};
-  if (found->has_successor) {
-    attachment.state = State::superseded;
-    return attachment;
-  }
-  hold(db, found->run, silence, now);
-  attachment.state = State::active;
-  attachment.run_id = found->run;
+  Attachment attachment{.state = found->has_successor ? State::superseded : State::active,
+                        .run_id = found->run,
+                        .workstream_id = found->workstream,
+                        .workstream_name = found->name};
+  if (!found->has_successor) hold(db, found->run, silence, now);
   attachment.source_cursor = db.one<std::optional<std::string>>(
       "SELECT source_cursor FROM workstream_native_sessions WHERE workstream_id = ?1 AND agent_kind = ?2"
       " AND native_session_id = ?3",
       found->workstream, record::name(session.agent), session.native_id).value_or(std::nullopt);
   return attachment;
+}
+
+void expect_last_words(db::Connection& db, const Session& session, Micros now) {
+  constexpr Micros patience = 60 * micros_per_second;
+  if (const auto found = latest(db, session))
+    db.run("UPDATE managed_runs SET lease_expires_at = MIN(lease_expires_at, ?2) WHERE id = ?1 AND state = 'active'",
+           found->run, now + patience);
 }
 
 }  // namespace orvane::attached_runs

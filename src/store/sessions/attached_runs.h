@@ -15,7 +15,7 @@ const record::Names& names_of(State);
 
 struct Attachment {
   State state = State::unattached;
-  std::optional<Uuid> run_id{};  // where it is active
+  std::optional<Uuid> run_id{};  // also where others have gone on: for what was said before
   std::optional<Uuid> workstream_id{};
   std::optional<std::string> workstream_name{};
   std::optional<std::string> source_cursor{};  // how far its transcript has been read
@@ -35,5 +35,8 @@ managed_runs::Run attach(db::Connection& db, managed_runs::Start start, const Se
 
 // How the session stands. While it may go on there, this lengthens its lease.
 Attachment poll(db::Connection& db, const Session& session, Micros silence, Micros now);
+
+// Its agent has ended. Another process brings what was said last; if that can't, others need not wait for it.
+void expect_last_words(db::Connection& db, const Session& session, Micros now);
 
 }  // namespace orvane::attached_runs

@@ -288,6 +288,7 @@ cli-help-root-mcp-bridge-channel-help = Opt the bridge into one push channel for
 cli-help-root-workstream-save-about = Hidden: brings what an agent has said into its workstream
 cli-help-root-workstream-save-agent-help = The agent
 cli-help-root-workstream-save-session-help = Its own id of the session
+cli-help-root-workstream-save-silence-help = Seconds for which it keeps its place without a word
 cli-help-root-workstream-save-ended-help = The session is over
 cli-help-root-hook-drain-about = Hidden hook spool drainer used by native session-end hooks
 

@@ -1165,6 +1165,7 @@ cli-run-no-profiles =
 cli-run-not-started = opening managed workstream; the agent was not started
 cli-run-without-server = orvane: nothing answers at { $server }. { $agent } starts all the same; what is said now is saved with the next `orvane run`, or by `orvane recover`.
 cli-run-server-out-of-reach = orvane: { $server } is out of reach: { $error }. { $agent } starts all the same; what is said now is saved when that works again, with the next `orvane run` or by `orvane recover`.
+cli-run-server-in-trouble = orvane: the server can't keep this conversation now: { $error }. { $agent } starts all the same; what is said is saved when that works again, with the next `orvane run` or by `orvane recover`.
 cli-run-not-saved = orvane: this conversation is not on the server yet ({ $error }). The next `orvane run` saves it, or `orvane recover`.
 cli-run-saved-later = orvane: the server is away, so this conversation is saved with the next `orvane run`, or by `orvane recover`.
 cli-run-no-session = orvane: no session of { $agent } was found, so nothing was saved. Connect it with `orvane install-hooks --agent { $name } --apply`.

@@ -288,6 +288,7 @@ cli-help-root-mcp-bridge-channel-help = Liga a ponte a um canal de avisos para a
 cli-help-root-workstream-save-about = Oculto: leva o que um agente disse ao seu workstream
 cli-help-root-workstream-save-agent-help = O agente
 cli-help-root-workstream-save-session-help = O id que ele mesmo dá à sessão
+cli-help-root-workstream-save-silence-help = Segundos durante os quais ela mantém seu lugar sem dizer nada
 cli-help-root-workstream-save-ended-help = A sessão terminou
 cli-help-root-hook-drain-about = Envio oculto da fila de hooks, usado pelos hooks nativos de fim de sessão
 

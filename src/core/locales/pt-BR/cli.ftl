@@ -1169,6 +1169,7 @@ cli-run-no-profiles =
 cli-run-not-started = ao abrir o workstream gerenciado; o agente não foi iniciado
 cli-run-without-server = orvane: nada responde em { $server }. { $agent } inicia assim mesmo; o que for dito agora é salvo com o próximo `orvane run`, ou por `orvane recover`.
 cli-run-server-out-of-reach = orvane: { $server } está fora de alcance: { $error }. { $agent } inicia mesmo assim; o que for dito agora é salvo quando isso voltar a funcionar, com o próximo `orvane run` ou com `orvane recover`.
+cli-run-server-in-trouble = orvane: o servidor não consegue guardar esta conversa agora: { $error }. { $agent } inicia mesmo assim; o que for dito é salvo quando isso voltar a funcionar, com o próximo `orvane run` ou com `orvane recover`.
 cli-run-not-saved = orvane: esta conversa ainda não está no servidor ({ $error }). O próximo `orvane run` a salva, ou `orvane recover`.
 cli-run-saved-later = orvane: o servidor está inacessível, então esta conversa é salva com o próximo `orvane run`, ou por `orvane recover`.
 cli-run-no-session = orvane: nenhuma sessão de { $agent } foi encontrada, então nada foi salvo. Conecte-o com `orvane install-hooks --agent { $name } --apply`.
