@@ -108,6 +108,10 @@ void Watcher::follow_deletions() {
 
 void Watcher::follow_settled(const std::stop_token& stop) {
   const Clock::time_point settled = Clock::now() - settling_time;
+  const bool has_manifest = std::ranges::any_of(pending_, [&](const auto& change) {
+    return change.second.latest <= settled && change.first.ends_with(manifest_name);
+  });
+  if (has_manifest) take_in_projects();
   for (auto next = pending_.begin(); next != pending_.end() && !stop.stop_requested();) {
     const auto change = next++;
     if (change->second.latest > settled) continue;
@@ -122,10 +126,6 @@ void Watcher::follow(const std::string& path, const std::string& moved_from,
   try {
     // The ledger changes with every event, and has no history.
     if (files.is_rotated_ledger(path)) return;
-    // Somebody's git client has brought a project along: its pages are read in the next pass.
-    if (path.ends_with(manifest_name) &&
-        take_in_lost_projects(wiki_) > 0)
-      expect_projects();
     const bool is_directory = files.kind(path) == files::Kind::directory;
     // What is in a new directory is reported file by file.
     if (!is_directory || !moved_from.empty()) wiki_.history().edits().add(path);
@@ -157,6 +157,16 @@ void Watcher::take_in(const WikiFile& page, const std::optional<WikiFile>& moved
       expect_projects();
     else
       wiki_.files().note_fault(file_of(page), describe(error));
+  }
+}
+
+// Somebody's git client may have brought some along: their pages are read in the next pass. It brings hundreds at once, and
+// this looks at all that there are.
+void Watcher::take_in_projects() {
+  try {
+    if (take_in_lost_projects(wiki_) > 0) expect_projects();
+  } catch (const std::exception& error) {
+    log_watcher.warn("projects that only their files know wait for the next pass", {{"error", describe(error)}});
   }
 }
 

@@ -44,6 +44,7 @@ class Watcher {
   void follow(const std::string& path, const std::string& moved_from, const std::stop_token& stop);
   void take_in(const WikiFile& page, const std::optional<WikiFile>& moved_from);
   void reconcile(const std::stop_token& stop);
+  void take_in_projects();
   void expect_projects();
   void keep_moves(const std::stop_token& stop);
 

@@ -29,6 +29,10 @@ TEST_F(AttachedRunsTest, ASilentSessionKeepsItsPlaceUntilOthersTakeIt) {
   const auto place = attached_runs::poll(db, session, silence, now);
   EXPECT_EQ(place.state, State::superseded);
   EXPECT_EQ(place.run_id, run);  // what it said last may come only now
+  managed_runs::Start other = start;
+  other.lease_owner = "Hook-Attach:1";  // so a machine may be called
+  other.takes_over = true;
+  EXPECT_TRUE(managed_runs::find(db, managed_runs::start(db, other, now).run_id, {})->has_launcher);
 }
 
 TEST_F(AttachedRunsTest, NobodyWaitsLongForASessionThatHasEnded) {

@@ -100,7 +100,7 @@ void make_current(db::Connection& db, const Run& run, std::string_view session, 
 }  // namespace
 
 std::string is_attached(std::string_view run) {
-  return fmt::format("{}.lease_owner LIKE '{}%'", run, attached_owner);
+  return fmt::format("{}.lease_owner GLOB '{}*'", run, attached_owner);
 }
 
 std::string is_live(std::string_view run, int now) {
