@@ -594,9 +594,13 @@ echo '{{"hook_event_name": "agentSpawn", "session_id": "k1", "cwd": "{self.shop}
 
     def test_agents_started_by_hand_lose_nothing_without_the_server(self):
         (self.shop / ".orvane.toml").write_text("[workstream]\nattach_direct_launches = true\n")
+        runs = pathlib.Path(self.server.data_dir) / "runs"
+        runs.touch()  # as on a full disk, nothing can be written there
         self.by_hand("One.", f"!kill -9 {self.server.process.pid}", "Two.")
         self.server.process.wait(10)
-        self.wait_until((pathlib.Path(self.server.data_dir) / "runs").exists)
+        self.wait_until((runs.parent / "logs" / "workstream-save.log").exists)
+        runs.unlink()
+        self.wait_until(lambda: list(runs.glob("*/run.json")))
         self.server = self.start_server(port=self.server.port)
         self.by_hand("Three.")
         [workstream] = self.workstreams()

@@ -5,6 +5,7 @@
 #include <system_error>
 
 #include "base/error.h"
+#include "base/pause.h"
 #include "base/text.h"
 #include "cli/checkout/checkout.h"
 #include "cli/checkout/strangers_repository.h"
@@ -226,6 +227,19 @@ SavedRun save_earlier_run(RunFolder& run, ServerClient& server, const Invocation
   }
 }
 
+// On a full disk that has to wait until somebody makes room.
+void keep_for_later(const RunEntry& run, const fs::path& data_dir) {
+  for (const auto pause : {5s, 30s, 120s}) {
+    try {
+      RunFolder::create(data_dir, run);
+      return;
+    } catch (const std::system_error&) {
+      pause_for(pause, {});
+    }
+  }
+  RunFolder::create(data_dir, run);
+}
+
 void note_refusal(RunFolder& run) {
   RunEntry refused = run.entry();
   refused.was_refused = true;
@@ -245,15 +259,16 @@ void save_attached_session(const AttachedSession& attached, const Invocation& in
     save_attached(attached, store, false, server, invocation);
   } catch (const std::exception&) {
     if (attached.has_ended)
-      RunFolder::create(invocation.config.data_dir, {.server = target.url(),
-                                                     .agent = attached.agent,
-                                                     .directory = attached.directory,
-                                                     .store = store,
-                                                     .place = checkout_request(attached.directory, invocation.env).place,
-                                                     .started_at = now_micros(),
-                                                     .session = attached.id,
-                                                     .exit_code = 0,
-                                                     .is_attached = true});
+      keep_for_later({.server = target.url(),
+                      .agent = attached.agent,
+                      .directory = attached.directory,
+                      .store = store,
+                      .place = checkout_request(attached.directory, invocation.env).place,
+                      .started_at = now_micros(),
+                      .session = attached.id,
+                      .exit_code = 0,
+                      .is_attached = true},
+                     invocation.config.data_dir);
     throw;
   }
   save_earlier_runs(invocation, attached.directory);

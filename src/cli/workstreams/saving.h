@@ -39,7 +39,8 @@ struct AttachedSession {
   bool has_ended = false;
 };
 // Brings what was said since the last time, and what others in this directory could not bring before. Throws when the server
-// does not have it: after the session's end it can still be saved like an earlier run, else its next turn brings it.
+// does not have it: after the session's end it can still be saved like an earlier run, else its next turn brings it. Nobody
+// should wait for this.
 void save_attached_session(const AttachedSession& attached, const Invocation& invocation);
 
 // One that was left behind, and what came of it now.
