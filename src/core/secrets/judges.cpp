@@ -60,6 +60,11 @@ bool is_code(std::string_view value, char next) {
   return is_member(value) || value.ends_with('.') || value.find("::") != value.npos || value.find("->") != value.npos;
 }
 
+bool is_measure(std::string_view word) {
+  const std::size_t unit = std::min(word.find_first_not_of("0123456789.,"), word.size());
+  return unit > 0 && unit < word.size() && is_one_of(word.substr(unit), "ns us µs ms s min h b kb mb gb kib mib gib");
+}
+
 }  // namespace
 
 bool tells_password(std::string_view name, std::string_view value, std::string_view after) {
@@ -126,7 +131,11 @@ bool is_spoken(std::string_view name, std::string_view value, std::string_view a
   // "The password is 4711.", but not "is 1024 bits long"
   constexpr std::size_t shortest = 4, longest = 12;
   if (value.size() >= shortest && value.size() <= longest && all_of(value, is_digit)) return ends_phrase(after);
-  if (value.ends_with(')') && is_identifier(value.substr(0, value.find('(')))) return false;  // "varchar(255)"
+  // "varchar(255)", also where the expression left the last bracket outside
+  const std::size_t bracket = value.find('(');
+  if (bracket != value.npos && (value.ends_with(')') || next_of(after) == ')') && is_identifier(value.substr(0, bracket)))
+    return false;
+  if (is_measure(word)) return false;  // "PASS: test_wrong_password (0.02s)"
   if (looks_generated(value)) return !is_reference(value) && !is_path(value);
   return (is_mixed || is_phrase(value)) && !names_secret(value) && !is_reference(value) && !is_path(value) &&
          !is_code(value, next_of(after)) && !is_one_of(word, methods) &&

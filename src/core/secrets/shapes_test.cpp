@@ -211,6 +211,9 @@ const char* const ordinary_texts[] = {
            "gpg: using RSA key 4AEE18F83AFDEB23", "https://docs.google.com/document/d/1q8Zr3LmV0tYc5KxJ2nHb7PdWs9Ga4EfU6/edit",
            "https://www.figma.com/file/q8Zr3LmV0tYc5KxJ2nHb7P/Login", "/tmp/claude-1000/aB3dE5fG7hJ9/scratch/session.log",
            "at 0x7ffee4c0a1b2 in session_open", "HTTP/1.1 401 Unauthorized", "2027-01-01T10:37:17Z session started",
+           // What tests print, and columns of tables.
+           "PASS: test_login_with_wrong_password (0.02s)", "--- PASS: TestLogin/wrong_password (12.40s)",
+           "  password varchar(255) NOT NULL,", "password CharField(max_length=128),",
            // Commands that take no password there.
            "mkdir -p src/auth", "docker run -p 8080:80 -u 1000:1000 app", "mysql -u root -p db", "curl -sSL https://acme.dev/x.sh",
            "git checkout -b fix/login-token", "zip -r out.zip src", "ssh-keygen -t ed25519 -f ~/keys/id", "cp -p a b", "docker login",
