@@ -1,5 +1,6 @@
 #include "store/search/page_vectors.h"
 
+#include <algorithm>
 #include <fmt/format.h>
 #include <gmock/gmock.h>
 
@@ -55,6 +56,16 @@ TEST_F(PageVectorsTest, ThePageThatHasToBeTheNearestIsNoAnswer) {
   embed(write(page("notes/sign-in.md", "tokens")), {0.5f, 0, 0.8f});
   EXPECT_THAT(found("weather", {0.6f, 0, -0.8f}), IsEmpty()) << "all are near";
   EXPECT_EQ(found("how do users log in", {0.6f, 0, 0.8f}).front(), "notes/sign-in.md");
+}
+
+TEST_F(PageVectorsTest, APageWithoutAVectorYetIsNotDrownedByTheNearest) {
+  embed(write(page("notes/database.md", "which version we have")), {1, 0, 0});
+  write(page("notes/tea.md", "green tea at 80 degrees"));
+  const PageQuery query{.text = "tea temperature", .meaning = {0.3f, 0.9f, 0}, .vectors = vectors};
+  const auto hits = page_search::in_projects(db, {scope}, query, reader, Config()).hits;
+  const auto tea = std::ranges::find(hits, "notes/tea.md", &PageHit::path);
+  ASSERT_NE(tea, hits.end());
+  EXPECT_LT(tea->rank, 0.2 * hits.front().rank) << "agents are told of no page that fits less";
 }
 
 TEST_F(PageVectorsTest, OnlyLatestVersionsAreComparedAndKept) {

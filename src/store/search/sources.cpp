@@ -263,13 +263,12 @@ void find_by_meaning(Search& search) {
   }
   search.agreement = 0;
   for (auto& [page, details] : search.found) {
-    // A page without a vector yet is judged by its words.
-    double meaning = least_agreement - least_share;
-    if (details.cosine) {
-      details.rrf.vector = first_place * vector_weight * sure * near(*details.cosine);
-      meaning = standing_out(*details.cosine);
-    }
-    search.agreement = std::max(*search.agreement, search.share_of(page) + meaning);
+    // A page that was written a moment ago has no vector yet, and is judged by its words: it would stand far behind the
+    // nearest of the others, whatever that is about.
+    const double share = search.share_of(page);
+    details.rrf.vector = first_place * vector_weight * sure * (details.cosine ? near(*details.cosine) : share);
+    const double meaning = details.cosine ? standing_out(*details.cosine) : least_agreement - least_share;
+    search.agreement = std::max(*search.agreement, share + meaning);
   }
 }
 
