@@ -20,6 +20,15 @@ std::string cut(std::string_view text, std::size_t bytes) {
 
 }  // namespace
 
+std::string_view without_list_marker(std::string_view line) {
+  std::size_t end = std::min(line.find_first_not_of("0123456789"), line.size());
+  const std::string_view marks = end > 0 ? ".)" : "-*+";
+  if (end == line.size() || marks.find(line[end]) == marks.npos) return line;
+  const std::string_view behind = line.substr(end + 1);
+  const std::string_view item = text::trim(behind);
+  return behind.empty() || item.size() < behind.size() ? item : line;
+}
+
 std::optional<LabelledLine> split_label(std::string_view line) {
   constexpr std::string_view separators[] = {":**", "**:", ":__", "__:"};
   line.remove_prefix(std::min(line.find_first_not_of(" *-_"), line.size()));

@@ -31,6 +31,9 @@ struct LabelledLine {
 };
 std::optional<LabelledLine> split_label(std::string_view line);
 
+// "- x", "* x", "+ x", "1. x" and "2) x" are x.
+std::string_view without_list_marker(std::string_view line);
+
 // Old pages that nobody reads are cut down to `compact_extractively`, behind a paragraph that
 // begins so.
 constexpr std::string_view compacted_marker = "_Extractively compacted from a cold episodic page";

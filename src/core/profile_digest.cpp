@@ -37,6 +37,7 @@ std::string first_statement(std::string_view body) {
   for (std::string_view line : text::split(body, '\n')) {
     line = text::trim(line);
     if (line.starts_with('#') || line == "---") continue;
+    line = without_list_marker(line);
     if (std::string found = statement(line); !found.empty()) return found;
   }
   return {};

@@ -22,6 +22,7 @@ TEST(ProfileDigestTest, AnEntryIsTheFirstThingThatItsPageStates) {
       {"**Decision:** We always squash merge feature branches.",
        "We always squash merge feature branches."},
       {"- plain   words", "plain words"},
+      {"1. make lint\n2. make test", "make lint"},
       {"# Only a heading", "Title"}};
   for (const auto& [body, expected] : bodies) EXPECT_EQ(summary(body), expected);
   EXPECT_EQ(summary("text", {{"summary", " "}, {"abstract", "Use pnpm"}}), "Use pnpm");

@@ -4,6 +4,7 @@
 
 #include "base/text.h"
 #include "core/code_fence.h"
+#include "core/excerpt.h"
 
 namespace orvane {
 namespace {
@@ -23,16 +24,6 @@ std::string without_comments(std::string_view line, bool& is_open) {
     is_open = !is_open;
   }
   return rest;
-}
-
-// "- x", "* x", "+ x", "1. x" and "2) x" are x.
-std::string_view without_marker(std::string_view line) {
-  std::size_t end = std::min(line.find_first_not_of("0123456789"), line.size());
-  const std::string_view marks = end > 0 ? ".)" : "-*+";
-  if (end == line.size() || marks.find(line[end]) == marks.npos) return line;
-  const std::string_view behind = line.substr(end + 1);
-  const std::string_view item = text::trim(behind);
-  return behind.empty() || item.size() < behind.size() ? item : line;
 }
 
 std::string_view without_quotes(std::string_view item) {
@@ -66,7 +57,7 @@ void ProfileExclusions::add_list(std::string_view markdown) {
     const std::string_view words = text::trim(said);
     if (words.empty() || words.starts_with('#') || words == "---") continue;
     if (++count > most_items) return;
-    add(text::first_bytes(without_quotes(without_marker(words)), longest_item));
+    add(text::first_bytes(without_quotes(without_list_marker(words)), longest_item));
   }
 }
 
