@@ -63,7 +63,8 @@ class BackupTest(TestCase):
         sessions = lambda server: server.request("GET", "/admin/status")[2]["counts"]["sessions"]
         self.wait_until(lambda: sessions(server) == 1)
         archive = self.data("a.tar.gz")
-        self.checked("backup", "-o", archive)
+        backup = self.run_program("--data-dir", self.data("data"), "backup", "-o", archive)
+        self.assertIn("holds 1 page(s)", backup.stderr)
         here = self.run_program("--data-dir", self.data("data"), "restore", archive, "--force")
         self.assertIn("a server is using", here.stderr)
         self.assertIn(f"kill {server.process.pid}", here.stderr)
@@ -75,7 +76,8 @@ class BackupTest(TestCase):
         self.assertIn("is non-empty (pass --force to overwrite)", refused.stderr)
         restored = self.run_program("--data-dir", self.data("other"), "restore", archive, "--force")
         self.assertEqual(restored.returncode, 0, restored.stderr)
-        self.assertIn("1 session(s)", restored.stdout)
+        self.assertIn("1 page(s) and 1 session(s)", restored.stdout)
+        self.assertNotIn("left out", restored.stderr)  # git's settings are our own
         self.assertFalse([name for folder in ("wiki", "db") for name in os.listdir(self.data("other/" + folder))
                           if name.startswith(".orvane-tmp")])
         other = self.start_server(data="other")

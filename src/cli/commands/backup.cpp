@@ -5,6 +5,7 @@
 #include "base/log.h"
 #include "cli/server/download.h"
 #include "wiki/backup.h"
+#include "wiki/files.h"
 
 namespace orvane::cli {
 namespace {
@@ -23,7 +24,7 @@ int run(const BackupArgs& args, Invocation& invocation) {
   std::uint64_t database = 0;
   bool has_config = false;
   const auto count = [&](const archive::Member& member) {
-    pages += member.name.ends_with(".md") && !member.name.ends_with("/_meta.md");
+    pages += member.name.ends_with(".md") && !member.name.ends_with("/_meta.md") && !wiki::has_log_name(member.name);
     if (member.name == "db/memory.sqlite") database = member.size;
     has_config |= member.name == "config.toml";
   };
