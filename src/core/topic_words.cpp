@@ -94,13 +94,20 @@ WordSet subject_of(const std::vector<std::string>& meaning) {
   return subject;
 }
 
+// "No, use pnpm instead of npm" says "use pnpm, not npm": the first word is for whoever did otherwise.
+std::string with_refusals(std::string_view text) {
+  static const re2::RE2 answer(R"((?i)^\s*(?:no|nope|não|nao|nein)\s*[,;:!–—]\s*)"),
+      refusal(R"((?i)\b(?:instead of|rather than|em vez de|ao invés de|anstatt|statt)\b)");
+  std::string told(text);
+  re2::RE2::Replace(&told, answer, "");
+  re2::RE2::GlobalReplace(&told, refusal, ", not");
+  return told;
+}
+
 // "Use pnpm instead of npm, and never push" says three things.
 std::vector<std::vector<std::string>> clauses_of(std::string_view text) {
-  static const re2::RE2 refusal(
-      R"((?i)\b(?:instead of|rather than|em vez de|ao invés de|anstatt|statt)\b)"),
-      end(R"((?i)[,;:()–—]|\s(?:and|but|e|mas|und|aber|sondern)\s)");
-  std::string rest(text);
-  re2::RE2::GlobalReplace(&rest, refusal, ", not");
+  static const re2::RE2 end(R"((?i)[,;:()–—]|\s(?:and|but|e|mas|und|aber|sondern)\s)");
+  std::string rest = with_refusals(text);
   re2::RE2::GlobalReplace(&rest, end, "\n");
   std::vector<std::vector<std::string>> clauses;
   for (const std::string_view clause : text::split(rest, '\n'))
@@ -165,7 +172,7 @@ bool is_negative(std::string_view text) {
 }
 
 bool contradict(std::string_view a, std::string_view b) {
-  const auto first = meaning_of(a), second = meaning_of(b);
+  const auto first = meaning_of(with_refusals(a)), second = meaning_of(with_refusals(b));
   const WordSet subject = subject_of(first);
   return !subject.empty() && subject == subject_of(second) &&
          is_negative(first) != is_negative(second);

@@ -23,6 +23,8 @@ TEST(TopicWords, TellADenialFromAnotherWording) {
   EXPECT_FALSE(contradict("never use tabs", "do not use tabs"));
   EXPECT_FALSE(contradict("use tabs", "use spaces"));
   EXPECT_FALSE(contradict("never", "always"));
+  EXPECT_FALSE(contradict("No, use pnpm instead of npm", "Use pnpm, not npm"));
+  EXPECT_TRUE(contradict("No, use tabs", "Never use tabs"));
   EXPECT_TRUE(say_the_same("Use pnpm.", "please always use PNPM"));
   EXPECT_TRUE(name_the_same("Always use tabs", "use tabs always") && name_the_same("It", " it"));
   EXPECT_FALSE(name_the_same("Never use tabs", "Use tabs") || name_the_same("", ""));

@@ -29,8 +29,10 @@ std::optional<std::string> rival_of(db::Connection& db, const Scope& scope,
                                     const LearnedPage& page) {
   const auto is_against = [&](const std::string& rule) {
     return contradict(rule, page.title) || are_alternatives(rule, page.title) ||
-           std::ranges::any_of(page.words.quotes,
-                               [&](std::string_view quote) { return denies(quote, rule); });
+           std::ranges::any_of(page.words.quotes, [&](std::string_view quote) {
+             // "Stop using emojis in commit messages" shares a word with "use conventional commits", and no more.
+             return denies(quote, rule) && denies(rule, quote);
+           });
   };
   for (const pages::Heading& rule : pages::headings(db, scope, Reader::everything(), "_rules/"))
     if (rule.path != page.path && is_against(rule.title)) return rule.path;

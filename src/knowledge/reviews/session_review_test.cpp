@@ -156,6 +156,21 @@ TEST_F(SessionReviewTest, ARuleIsWhatAPersonWantsInTheEnd) {
             "_rules/tests.md says otherwise: delete it if this holds now");
 }
 
+TEST_F(SessionReviewTest, OnlyARuleAboutTheSameIsInTheWayOfAnother) {
+  memory.write("_rules/commits.md", "# Use conventional commits");
+  memory.write("_rules/installs.md", "# Use pnpm for installs");
+  const struct {
+    std::string_view title, said;
+    bool needs_person;
+  } cases[] = {{"No emojis in commit messages", "Stop using emojis in commit messages!", false},
+               {"Use yarn", "Use yarn, no longer pnpm", true}};
+  for (const auto& [title, said, needs_person] : cases) {
+    llm::TestModel model({answer("_rules/new.md", title, said)});
+    const auto report = review_session(with(model), memory.project, add_session(0, std::string(said)));
+    EXPECT_EQ(report.proposals.at(0).needs_person.has_value(), needs_person) << title;
+  }
+}
+
 TEST_F(SessionReviewTest, NoRuleLosesALineWithoutAPersonAndNoPageOfAPersonChanges) {
   const Uuid session = add_session();
   const auto write = [&](bool is_learned) {
