@@ -8,23 +8,23 @@
 namespace orvane {
 namespace {
 
-// Without accents, which many leave out.
+// Without accents, which many leave out. "Wie mache ich" is "how do I".
 constexpr std::string_view function_words_by_language[] = {
     "a o os as um uma uns umas de do da dos das em no na nos nas num numa e ou que qual quais como onde quando quem porque"
     " por pelo pela pelos pelas para com sem se ser sao esta estao foi tem tenho ter ao aos nao mais ja eu tu ele ela eles"
     " elas voce voces me te lhe meu minha meus minhas seu sua seus suas nosso nossa nossos nossas isso isto este esse essa"
-    " aquele ha sobre quanto quanta quantos quantas muito ate entre",
+    " aquele ha sobre quanto quanta quantos quantas muito ate entre faco faz fazer fazemos",
     "der die das den dem des ein eine einen einem einer eines und oder aber ist sind war waren wird werden wurde wie was"
     " wer wen wem wo wohin woher wann warum wieso weshalb wofur welche welcher welches welchen welchem in im ins an am auf"
     " aus bei beim mit nach von vom vor zu zum zur fur uber um ich du er sie es wir ihr mich dich mir dir ihn ihm ihnen uns"
     " euch sich man mein meine meinen meinem meiner dein deine sein seine unser unsere unseren unserem unserer nicht kein"
-    " keine keinen hat haben habe hatte kann konnen muss soll darf noch nur schon auch so dass wenn als",
+    " keine keinen hat haben habe hatte kann konnen muss soll darf noch nur schon auch so dass wenn als mache machst macht machen tue tun",
     "el la los las un una unos unas de del al en y o que cual cuales como donde cuando quien por para con sin se es son"
     " esta estan fue no mas mi mis tu tus su sus nuestro nuestra nuestros nuestras hay sobre lo le les me te yo nosotros"
-    " este esto ese esa muy ya cuanto cuantos cuantas tengo tiene",
+    " este esto ese esa muy ya cuanto cuantos cuantas tengo tiene hago hace hacer hacemos",
     "le la les l un une des du de d au aux en dans et ou que qui quoi quel quelle quels quelles comment quand pourquoi"
     " combien par pour avec sans sur se s est sont etait ne n pas plus je j tu il elle on nous vous ils elles me m te notre"
-    " nos votre vos mon ma mes ton son sa ses ce c cet cette ces a y ai avez avons faut"};
+    " nos votre vos mon ma mes ton son sa ses ce c cet cette ces a y ai avez avons faut fais fait faire"};
 
 }  // namespace
 

@@ -17,6 +17,7 @@ TEST(StopwordsTest, KnowsFunctionWordsInTheLanguageOfAQuestion) {
   using testing::UnorderedElementsAre;
   EXPECT_THAT(function_words({"qual", "é", "o", "preço", "para", "escolas"}), UnorderedElementsAre("qual", "é", "o", "para"));
   EXPECT_THAT(function_words({"wofür", "steht", "die", "variable"}), UnorderedElementsAre("wofür", "die"));
+  EXPECT_THAT(function_words({"wie", "mache", "ich", "ein", "backup"}), UnorderedElementsAre("wie", "mache", "ich", "ein"));
   EXPECT_THAT(function_words({"why", "does", "the", "process", "die"}), testing::IsEmpty());
 }
 
