@@ -190,13 +190,15 @@ void search_one(db::Connection& db, const std::optional<Scope>& project, const P
   constexpr double half = 0.5;
   Search search(db, project, query, reader, config);
   ask_sources(search, results);
-  if (!search.has_answer()) return;
+  const bool has_answer = search.has_answer();
+  if (!has_answer && !search.has_guess()) return;
   weigh_words(search);
 
   const Judge judge(search);
   std::vector<PageHit> hits;
   hits.reserve(search.found.size());
   for (auto& [row, details] : search.found) {
+    if (!has_answer && details.vector_rank != 1) continue;
     const bool has_words = details.fts_rank || details.entity_rank || details.observation_rank;
     results.has_match |= has_words && search.share_in_words() >= half;
     hits.push_back(rank(judge, db, row, std::move(details)));

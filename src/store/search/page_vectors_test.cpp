@@ -58,6 +58,14 @@ TEST_F(PageVectorsTest, ThePageThatHasToBeTheNearestIsNoAnswer) {
   EXPECT_EQ(found("how do users log in", {0.6f, 0, 0.8f}).front(), "notes/sign-in.md");
 }
 
+TEST_F(PageVectorsTest, ATermMayBeSaidOtherwiseInOnePage) {
+  for (int i = 0; i < 12; ++i) embed(write(page(fmt::format("notes/{}.md", i), "bread")), {1, 0.01f * static_cast<float>(i), 0});
+  embed(write(page("notes/mail.md", "mailing list")), {0.9f, 0, 0.4f});
+  const std::vector<float> near_mail{0.55f, -0.75f, 0.37f};
+  EXPECT_THAT(found("newsletter", near_mail), ElementsAre("notes/mail.md"));
+  EXPECT_THAT(found("who writes the newsletter in spring", near_mail), IsEmpty()) << "a question says enough to be judged";
+}
+
 TEST_F(PageVectorsTest, APageWithoutAVectorYetIsNotDrownedByTheNearest) {
   embed(write(page("notes/database.md", "which version we have")), {1, 0, 0});
   write(page("notes/tea.md", "green tea at 80 degrees"));

@@ -262,6 +262,7 @@ void find_by_meaning(Search& search) {
     details.cosine = cosine;
   }
   search.agreement = 0;
+  search.nearness = standing_out(nearest.front().cosine);
   for (auto& [page, details] : search.found) {
     // A page that was written a moment ago has no vector yet, and is judged by its words: it would stand far behind the
     // nearest of the others, whatever that is about.
@@ -332,6 +333,12 @@ double Search::share_in_words() const {
 
 bool Search::has_answer() const {
   return agreement ? *agreement >= least_agreement : share_in_words() >= least_share;
+}
+
+bool Search::has_guess() const {
+  constexpr std::size_t longest_term = 3;
+  constexpr double least = 0.16;
+  return nearness >= least && fts::words(query.text, {}).size() <= longest_term;
 }
 
 std::string Search::eligible() const {

@@ -57,8 +57,14 @@ class Search {
   // nothing where only words are compared.
   std::optional<double> agreement{};
 
+  // How far the nearest page in meaning stands out.
+  double nearness = 0;
+
   // Or only pages that have some word of the question by accident, or are the nearest because one has to be.
   bool has_answer() const;
+  // Where there is none: a term that pages may know by another word, "newsletter" for a mailing list. The nearest in meaning
+  // is worth a look then. Questions say enough to be judged.
+  bool has_guess() const;
 
   // Pages by their row ids.
   std::unordered_map<std::int64_t, ScoreDetails> found;
