@@ -140,3 +140,19 @@ class TestCase(unittest.TestCase):
     def run_program(self, *words, stdin="", **variables):
         return subprocess.run([PROGRAM, *map(str, words)], input=stdin, capture_output=True, text=True, timeout=60,
                               cwd=self.directory, env=environment(self.directory, **variables))
+
+
+class LauncherCase(TestCase):
+    """Commands in the checkout `shop`, where agents stand in the folder "bin"."""
+
+    def environment(self, **variables):
+        found = environment(self.directory, ORVANE_DATA_DIR=self.server.data_dir,
+                            **{"ORVANE_SERVER_URL": self.server.url, "ORVANE_RUN_AUTOWIRE": "false", **variables})
+        found["PATH"] = os.path.join(self.directory, "bin") + ":" + found["PATH"]
+        return found
+
+    def orvane(self, *words, status=0, **variables):
+        run = subprocess.run([PROGRAM, *words], stdin=subprocess.DEVNULL, capture_output=True, text=True, timeout=60,
+                             cwd=self.shop, env=self.environment(**variables))
+        self.assertEqual(run.returncode, status, run.stdout + run.stderr)
+        return run

@@ -1,7 +1,6 @@
 """`orvane run --jail`: the agent works in a sandbox, and reaches what its user allows."""
 
 import json
-import os
 import pathlib
 import re
 import shutil
@@ -15,7 +14,7 @@ import test_run
 FIRST = "--github --aws --kube --ssh --worktree --docker --gpu --map --rw-map --no-save-config"
 
 
-class JailTest(harness.TestCase):
+class JailTest(harness.LauncherCase):
     talk = test_run.RunTest.talk
 
     def setUp(self):
@@ -37,18 +36,6 @@ class JailTest(harness.TestCase):
         token.parent.mkdir(parents=True)
         token.write_text("of-the-server")
         self.server = self.start_server()
-
-    def environment(self, **variables):
-        environment = harness.environment(self.directory, ORVANE_DATA_DIR=self.server.data_dir, ORVANE_SERVER_URL=self.server.url,
-                                          ORVANE_RUN_AUTOWIRE="false", **variables)
-        environment["PATH"] = os.path.join(self.directory, "bin") + ":" + environment["PATH"]
-        return environment
-
-    def orvane(self, *words, status=0, **variables):
-        run = subprocess.run([harness.PROGRAM, *words], stdin=subprocess.DEVNULL, capture_output=True, text=True, timeout=60,
-                             cwd=self.shop, env=self.environment(**variables))
-        self.assertEqual(run.returncode, status, run.stdout + run.stderr)
-        return run
 
     def called(self):
         """How boxkeep was: our own folder there has a long name."""

@@ -63,7 +63,7 @@ TIME = '__import__("datetime").datetime.now(__import__("datetime").timezone.utc)
 HISTORY = 'until [ -e "$ORVANE_PREVIOUS_SESSION_HISTORY" ]; do sleep 0.05; done; cat "$ORVANE_PREVIOUS_SESSION_HISTORY"'
 
 
-class RunTest(harness.TestCase):
+class RunTest(harness.LauncherCase):
     def setUp(self):
         super().setUp()
         self.shop = pathlib.Path(self.directory) / "shop"
@@ -73,18 +73,6 @@ class RunTest(harness.TestCase):
         agent.write_text(AGENT.format(python=sys.executable, program=harness.PROGRAM, time=TIME))
         agent.chmod(0o755)
         self.server = self.start_server()
-
-    def environment(self, **variables):
-        environment = harness.environment(self.directory, ORVANE_DATA_DIR=self.server.data_dir,
-                                          **{"ORVANE_SERVER_URL": self.server.url, "ORVANE_RUN_AUTOWIRE": "false", **variables})
-        environment["PATH"] = os.path.join(self.directory, "bin") + ":" + environment["PATH"]
-        return environment
-
-    def orvane(self, *words, status=0, **variables):
-        run = subprocess.run([harness.PROGRAM, *words], stdin=subprocess.DEVNULL, capture_output=True, text=True, timeout=60,
-                             cwd=self.shop, env=self.environment(**variables))
-        self.assertEqual(run.returncode, status, run.stdout + run.stderr)
-        return run
 
     def claude(self, *prompts, options=(), status=3):
         """Returns what the agent was told."""
