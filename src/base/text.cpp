@@ -8,6 +8,7 @@
 #include <unicode/utf8.h>
 
 #include <algorithm>
+#include <charconv>
 #include <utility>
 
 namespace orvane::text {
@@ -170,6 +171,15 @@ std::optional<bool> read_switch(std::string_view text) {
   if (word == "1" || word == "on" || word == "yes" || word == "true") return true;
   if (word == "0" || word == "off" || word == "no" || word == "false") return false;
   return std::nullopt;
+}
+
+std::optional<std::size_t> read_choice(std::string_view text, std::size_t entries) {
+  if (text.starts_with('+')) text.remove_prefix(1);
+  std::size_t number = 0;
+  const char* const end = text.data() + text.size();
+  const auto [read_until, error] = std::from_chars(text.data(), end, number);
+  const bool is_there = error == std::errc() && read_until == end && number >= 1 && number <= entries;
+  return is_there ? std::optional(number - 1) : std::nullopt;
 }
 
 std::string_view first_bytes(std::string_view text, std::size_t bytes) {

@@ -46,6 +46,8 @@ std::string shell_quoted(std::string_view text);
 // "false", in any case, blanks ignored. Nothing for every other text.
 std::optional<bool> read_switch(std::string_view text);
 inline bool is_truthy(std::string_view text) { return read_switch(text) == true; }
+// "2" or "+2": which entry of a list somebody means, from 0 on, where they see numbers from 1 on.
+std::optional<std::size_t> read_choice(std::string_view text, std::size_t entries);
 
 // The longest beginning of `text` that has at most `bytes` bytes and ends between two characters.
 std::string_view first_bytes(std::string_view text, std::size_t bytes);

@@ -73,8 +73,7 @@ bool is_actor(std::string_view text) {
              name, [&](char c) { return c == '+' || (is_plain(c) && !(c >= 'A' && c <= 'Z')); });
 }
 
-// --- Rules for single values. An absent or empty one passes each
-// -----------------------------------
+// --- Rules for single values. An absent or empty one passes each ---------------------------------
 
 struct Place {
   std::string_view path;

@@ -1,7 +1,6 @@
 #include "core/prompts.h"
 
 #include <algorithm>
-#include <span>
 
 #include "base/text.h"
 #include "core/directory_path.h"
@@ -90,27 +89,6 @@ constexpr std::string_view going_on[] = {
     // Russian and Arabic
     "продолжай", "продолжи", "продолжить", "дальше", "да", "أكمل", "استمر", "تابع", "نعم"};
 
-using Phrases = std::span<const std::string_view>;
-
-bool consists_of(Phrases phrases, Phrases more, std::string_view prompt, std::size_t longest) {
-  const std::string lower = text::lower(prompt);
-  std::string_view rest = text::trim(lower);
-  if (text::count_code_points(rest) > longest) return false;
-  while (!rest.empty()) {
-    std::string_view behind = rest;
-    if (is_separator(text::next_code_point(behind))) {
-      rest = behind;
-      continue;
-    }
-    std::size_t length = 0;
-    for (const Phrases& known : {phrases, more})
-      for (const std::string_view phrase : known) length = std::max(length, length_of_phrase(rest, phrase));
-    if (length == 0) return false;
-    rest.remove_prefix(length);
-  }
-  return true;
-}
-
 }  // namespace
 
 bool is_injected_prompt(std::string_view text) {
@@ -175,7 +153,22 @@ bool is_noise_prompt(std::string_view text) {
 
 bool refers_to_earlier_prompt(std::string_view prompt) {
   constexpr std::size_t longest = 60;  // characters
-  return consists_of(acknowledgements, going_on, prompt, longest);
+  const std::string lower = text::lower(prompt);
+  std::string_view rest = text::trim(lower);
+  if (text::count_code_points(rest) > longest) return false;
+  while (!rest.empty()) {
+    std::string_view behind = rest;
+    if (is_separator(text::next_code_point(behind))) {
+      rest = behind;
+      continue;
+    }
+    std::size_t length = 0;
+    for (const std::string_view phrase : acknowledgements) length = std::max(length, length_of_phrase(rest, phrase));
+    for (const std::string_view phrase : going_on) length = std::max(length, length_of_phrase(rest, phrase));
+    if (length == 0) return false;
+    rest.remove_prefix(length);
+  }
+  return true;
 }
 
 bool asks_for_recap(std::string_view prompt) {

@@ -209,6 +209,7 @@ WordSet words_in_both(const WordSet& topic, const WordSet& other) {
     if (std::ranges::any_of(other, [&](const std::string& each) { return is_same(word, each); })) common.insert(word);
   return common;
 }
+
 bool restates(std::string_view statement, std::string_view said) {
   if (denies(said, statement)) return false;
   if (has_cjk(said)) return true;  // its words are not told apart
@@ -216,6 +217,7 @@ bool restates(std::string_view statement, std::string_view said) {
   const std::size_t common = words_in_both(topic, topic_words(said)).size();
   return common > 0 && 2 * common >= topic.size();
 }
+
 bool say_the_same(std::string_view a, std::string_view b) {
   const auto first = meaning_of(a);
   return !subject_of(first).empty() && first == meaning_of(b);

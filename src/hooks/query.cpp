@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "store/sessions/managed_runs.h"
 #include "store/sessions/sessions.h"
 
 namespace orvane::hooks {
@@ -91,7 +92,8 @@ std::optional<Uuid> ContextQuery::session(db::Connection& db, const OwnerVisibil
 }
 
 Micros longest_silence(std::string_view seconds) {
-  return std::clamp<std::int64_t>(read_number<std::int64_t>(seconds).value_or(900), 60, 86'400) * micros_per_second;
+  constexpr std::int64_t most = managed_runs::longest_silence / micros_per_second;
+  return std::clamp<std::int64_t>(read_number<std::int64_t>(seconds).value_or(900), 60, most) * micros_per_second;
 }
 
 std::optional<std::size_t> ContextQuery::brief_budget() const {

@@ -51,13 +51,8 @@ std::string outcome(const SessionStory& story) {
 }
 
 // The project may have moved, or joined another, since somebody has read the session.
-Scope present_place(db::Connection& db, const Scope& scope) {
-  const auto heir = projects::successor(db, scope);
-  return heir ? heir->scope : scope;
-}
-
 handoffs::NewHandoff handoff_of(db::Connection& db, const sessions::Session& session, const SessionStory& story) {
-  handoffs::NewHandoff handoff{.scope = present_place(db, session.scope),
+  handoffs::NewHandoff handoff{.scope = projects::present_place(db, session.scope),
                                .from_agent = session.agent,
                                .from_session = session.id,
                                .directory = session.directory,
@@ -120,7 +115,7 @@ std::variant<AdmissionContext, SessionEnds::NoHandoff> SessionEnds::admit_handof
   bool has_successor = false;
   projects::Project project = store_.read([&](db::Connection& db) {
     has_successor = sessions::has_successor(db, session, now_micros());
-    return projects::require(db, present_place(db, session.scope));
+    return projects::require(db, projects::present_place(db, session.scope));
   });
   if (has_successor) return NoHandoff("others have gone on since");
   AdmissionContext context{.workspace = std::move(project.workspace_name),

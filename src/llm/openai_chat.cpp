@@ -4,7 +4,6 @@
 
 #include "base/log.h"
 #include "base/text.h"
-#include "base/text.h"
 #include "core/project_address.h"
 #include "llm/answer_text.h"
 #include "llm/exchange.h"

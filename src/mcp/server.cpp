@@ -311,8 +311,7 @@ ToolContext Server::context_of(const Request& request) {
   };
   ActiveProject active = services_.active_projects.of(key, ActiveProjects::Clock::now(), may_read);
   // It may have moved since, perhaps on another machine that shares the wiki.
-  if (const auto heir = services_.store.read([&](db::Connection& db) { return projects::successor(db, active.scope); }))
-    active.scope = heir->scope;
+  active.scope = services_.store.read([&](db::Connection& db) { return projects::present_place(db, active.scope); });
   return {services_,
           caller,
           key,

@@ -15,9 +15,6 @@ namespace {
 
 constexpr log::Target log_inbox{"orvane_web::routes::inbox"};
 
-// In characters, as the form has them.
-constexpr std::size_t longest_body = 8000, longest_subject = 200;
-
 struct NewMessage {
   std::string from_workspace;
   std::string from_project;
@@ -60,8 +57,8 @@ struct EditMessage {
 }
 
 messages::Correction checked(const Visit& visit, std::string_view subject, std::string_view body) {
-  if (text::is_blank(body) || text::count_code_points(body) > longest_body ||
-      text::count_code_points(subject) > longest_subject)
+  if (text::is_blank(body) || text::count_code_points(body) > Mailbox::longest_body ||
+      text::count_code_points(subject) > Mailbox::longest_subject)
     refuse(visit, 400, "web-inbox-error-length");
   return {std::string(text::trim(subject)), std::string(text::trim(body))};
 }

@@ -113,13 +113,7 @@ void take_in(db::Connection& db, const Files& files, projects::Project lost, Acc
     if (from == said.scope) projects::note_successor(db, said, to.project);
   };
   if (const auto heir = projects::successor(db, lost.scope)) return place(said.scope, heir->scope);
-  Uuid& workspace = lost.scope.workspace;
-  if (!workspaces::name_of(db, workspace)) {
-    if (const auto namesake = workspaces::find(db, lost.workspace_name))
-      workspace = *namesake;
-    else
-      workspaces::restore(db, {workspace, lost.workspace_name});
-  }
+  lost.scope.workspace = workspaces::restore_or_join(db, {lost.scope.workspace, lost.workspace_name});
   if (const auto namesake = find_namesake(db, lost)) {
     if (lost.access_mode == AccessMode::restricted)
       project_settings::set_access_mode(db, namesake->scope.project, lost.access_mode, {});

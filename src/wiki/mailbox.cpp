@@ -7,7 +7,7 @@ namespace orvane {
 namespace {
 
 // In characters.
-constexpr std::size_t longest_body = 8000, longest_subject = 200, longest_evidence = 1000;
+constexpr std::size_t longest_evidence = 1000;
 
 }  // namespace
 

@@ -15,6 +15,9 @@ namespace orvane {
 
 class Mailbox {
  public:
+  // In characters. What is longer is cut.
+  static constexpr std::size_t longest_body = 8000, longest_subject = 200;
+
   // All of them have to outlive it.
   Mailbox(Store& store, AdmissionChain& admission, const Sanitizer& sanitizer)
       : store_(store), admission_(admission), sanitizer_(sanitizer) {}

@@ -64,13 +64,7 @@ bool follow_access(Wiki& wiki, const projects::Project& project, const projects:
 bool follow_move(Wiki& wiki, const projects::Project& project, const projects::Project& moved) {
   git::check_is_free(wiki.files().root());
   const auto failure = wiki.relocate("follow_moved_project", [&](db::Connection& db) {
-    Scope place = moved.scope;
-    if (!workspaces::name_of(db, place.workspace)) {
-      if (const auto namesake = workspaces::find(db, moved.workspace_name))
-        place.workspace = *namesake;
-      else
-        workspaces::restore(db, {place.workspace, moved.workspace_name});
-    }
+    const Scope place{workspaces::restore_or_join(db, {moved.scope.workspace, moved.workspace_name}), moved.scope.project};
     for (const Scope& from : {project.scope, moved.scope})
       if (from != place) file_moves::add(db, {file_moves::Manner::place, path_of(from), path_of(place)});
     if (project.scope != place) project_changes::move(db, project, place.workspace, {});

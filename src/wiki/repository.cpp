@@ -130,9 +130,10 @@ void teach_merging(const std::filesystem::path& root) {
     git_buf present = {};
     const bool is_known = git_config_get_string_buf(&present, config.get(), name) == 0 && value == present.ptr;
     git_buf_dispose(&present);
-    if (!is_known) git::check(git_config_set_string(config.get(), name, value.c_str()));
+    if (is_known) continue;
+    git::check(git_config_set_string(config.get(), name, value.c_str()));
+    files::flush(root / ".git" / "config");
   }
-  files::flush(root / ".git" / "config");
   put_in_front(root / ".git" / "info" / "attributes", "*.md merge=orvane\n");
 }
 

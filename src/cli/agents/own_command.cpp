@@ -18,4 +18,11 @@ std::string own_command(const GlobalOptions& globals, const ProcessEnv& env) {
   return command;
 }
 
+std::vector<std::string> own_words(const GlobalOptions& globals) {
+  std::vector<std::string> words = {program_path()};
+  if (globals.data_dir) words.insert(words.end(), {"--data-dir", *globals.data_dir});
+  if (globals.config) words.insert(words.end(), {"--config", *globals.config});
+  return words;
+}
+
 }  // namespace orvane::cli

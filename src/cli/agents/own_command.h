@@ -2,6 +2,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "base/process_env.h"
 #include "cli/line/command_line.h"
@@ -11,5 +12,8 @@ namespace orvane::cli {
 // "orvane", or its path where no shell finds it by name. Options that choose an installation
 // follow: without them the command would work on another one.
 std::string own_command(const GlobalOptions& globals, const ProcessEnv& env);
+
+// The same to start it ourselves: the words in front of the other command's.
+std::vector<std::string> own_words(const GlobalOptions& globals);
 
 }  // namespace orvane::cli

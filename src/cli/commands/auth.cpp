@@ -69,8 +69,7 @@ bool requires_token(const Invocation& invocation) {
         .get_json<Identity>("/identity");
     return false;
   } catch (const std::exception& error) {
-    const auto* refusal = find_in_chain<ServerResponseError>(error);
-    return refusal && refusal->status == 401;
+    return is_unauthorized(error);
   }
 }
 

@@ -27,7 +27,7 @@ int list_checkpoints(const CheckpointsArgs& args, Invocation& invocation) {
   if (checkpoints.empty()) invocation.say("cli-checkpoints-none");
   std::string text;
   for (const admin::Checkpoint& checkpoint : checkpoints) {
-    text += fmt::format("{}  {}  {}\n", terminal_safe_line(checkpoint.short_oid), 
+    text += fmt::format("{}  {}  {}\n", terminal_safe_line(checkpoint.short_oid),
                         rfc3339(checkpoint.time * micros_per_second),
                         terminal_safe_line(checkpoint.summary));
   }

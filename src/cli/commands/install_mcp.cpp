@@ -22,6 +22,7 @@
 #include "cli/agents/presence.h"
 #include "cli/agents/table.h"
 #include "cli/line/invocation.h"
+#include "cli/serve/container.h"
 #include "cli/server/client.h"
 #include "cli/server/credentials.h"
 #include "cli/settings/config.h"
@@ -77,12 +78,10 @@ bool is_found_by_itself(const fs::path& data_dir, const ProcessEnv& env) {
 // A development container has its agents with it. One that was made for orvane calls it by its name
 // from everywhere.
 bool is_called_from_outside(const ProcessEnv& env) {
-  std::error_code unknown;
   if (env.text("ORVANE_IN_CONTAINER")) return true;
-  const bool is_container =
-      fs::exists("/.dockerenv", unknown) || fs::exists("/run/.containerenv", unknown);
-  const auto named = agents::find_program("orvane", env);
-  return is_container && named && fs::equivalent(*named, program_path(), unknown);
+  const auto named = in_container(env) ? agents::find_program("orvane", env) : std::nullopt;
+  std::error_code unknown;
+  return named && fs::equivalent(*named, program_path(), unknown);
 }
 
 agents::McpWiring wiring_for(const Agent& client, const InstallMcpArgs& args,

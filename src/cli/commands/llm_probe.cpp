@@ -6,7 +6,9 @@
 #include "base/log.h"
 #include "base/terminal.h"
 #include "base/text.h"
-#include "cli/doctor/diagnosis.h"
+#include "cli/agents/own_command.h"
+#include "cli/doctor/memory.h"
+#include "cli/doctor/servers.h"
 #include "cli/line/invocation.h"
 #include "cli/server/client.h"
 #include "llm/providers.h"
@@ -33,7 +35,10 @@ std::string text_or_unknown(const json::Value& answer, std::string_view name) {
 
 // The server can't know why it was told of no model, or finds no key: this machine often can.
 void say_what_helps(const Invocation& invocation) {
-  for (const Finding& finding : diagnose(invocation).findings)
+  Findings findings(invocation.localizer, own_command(invocation.globals, invocation.env));
+  check_settings(findings, invocation);
+  check_memory({.server_answers = true}, findings, invocation);
+  for (const Finding& finding : findings.all)
     if (finding.name == "settings-misplaced" || finding.name == "model-without-key")
       finding.print(stderr);
 }

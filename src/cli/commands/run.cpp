@@ -78,9 +78,8 @@ void take_own_options(RunArgs& args, const Harness& harness) {
 const Harness& named_harness(const RunArgs& args, const Localizer& localizer) {
   if (const Harness* harness = find_harness(*args.harness)) return *harness;
   if (args.harness->starts_with('-')) throw std::runtime_error(localizer.text("cli-run-arguments-need-agent"));
-  std::string names;
-  for (const Harness& harness : harnesses()) names.append(names.empty() ? "" : ", ").append(harness.name);
-  throw std::runtime_error(localizer.text("cli-run-unknown-agent", {{"name", *args.harness}, {"names", names}}));
+  throw std::runtime_error(
+      localizer.text("cli-run-unknown-agent", {{"name", *args.harness}, {"names", harness_names()}}));
 }
 
 // The agent's own, unless its user names another one: by a path, or as "claude-work", a program that starts Claude Code.

@@ -111,11 +111,8 @@ int run(const ShowArgs& args, Invocation& invocation) {
 
   ServerClient server = impatient_client(invocation);
   const std::vector<const Harness*> agents = installed_harnesses(invocation.env);
-  if (!args.json && agents.empty()) {
-    std::string names;
-    for (const Harness& harness : harnesses()) names.append(names.empty() ? "" : ", ").append(harness.name);
-    throw std::runtime_error(localizer.text("cli-show-no-agent", {{"names", names}}));
-  }
+  if (!args.json && agents.empty())
+    throw std::runtime_error(localizer.text("cli-show-no-agent", {{"names", harness_names()}}));
   const auto here = working_directory(invocation.env);
   if (!here) throw std::runtime_error(localizer.text("cli-run-no-directory"));
   const auto projects = projects_here(server, args.workspace, args.no_scan ? std::nullopt : here, invocation);

@@ -65,7 +65,8 @@ int grant(const GrantArgs& args, Invocation& invocation) {
 // still hold the other.
 void say_still_held(const TargetArgs& args, const std::string& workspace,
                     const Invocation& invocation) {
-  const auto left = client_for_installation(invocation).get_json<grants::Grants>(route(args.user, "grants"));
+  ServerClient server(configured_server(invocation), invocation.localizer);  // people know by now which one is asked
+  const auto left = server.get_json<grants::Grants>(route(args.user, "grants"));
   const auto say = [&](std::string_view target, Access level, std::string_view option) {
     invocation.say("cli-grant-still-held",
                    {{"user", args.user},

@@ -166,7 +166,7 @@ class AgentCheck {
     try {
       settings = read_settings_file(path);
       if (settings.empty()) return true;
-      if (agents::has_hook_document(agent_)) 
+      if (agents::has_hook_document(agent_))
         check_switches(path, agents::settings_of(agent_, path, settings), settings);
     } catch (const std::exception& error) {
       say_unreadable(path, error);

@@ -56,9 +56,7 @@ bool is_hermes_hook(std::string_view command) {
 
 // As Hermes reads it, which takes more words for a yes than YAML.
 bool is_switched_on(const json::Value& value) {
-  if (!value.is_string()) return value == true || value == 1;
-  const std::string word = text::ascii_lower(text::trim(value.get_string()));
-  return word == "1" || word == "true" || word == "yes" || word == "on";
+  return value.is_string() ? text::is_truthy(value.get_string()) : value == true || value == 1;
 }
 
 HermesProfile look_at_profile(const std::string& name, const fs::path& home) {

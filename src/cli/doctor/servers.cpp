@@ -46,8 +46,7 @@ ServerState look_at(const std::string& url, const Credential& credential, const 
   try {
     state.identity = server.get_json<Identity>("/identity");
   } catch (const std::exception& error) {
-    const auto* refusal = find_in_chain<ServerResponseError>(error);
-    state.refuses_token = refusal && refusal->status == 401;
+    state.refuses_token = is_unauthorized(error);
   }
   return state;
 }

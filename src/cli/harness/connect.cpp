@@ -12,6 +12,7 @@
 #include "cli/agents/hook_files.h"
 #include "cli/agents/installed_plugin.h"
 #include "cli/agents/mcp_document.h"
+#include "cli/agents/own_command.h"
 #include "core/data_directory.h"
 
 namespace orvane::cli {
@@ -36,8 +37,7 @@ bool has_plugin(AgentKind agent, const ProcessEnv& env) {
 // Says to nobody else what it did: the screen is the agent's. Tokens stay where they are, and out of the agent's settings.
 // Returns what went wrong.
 std::optional<std::string> type(const std::vector<std::string>& words, const Invocation& invocation) {
-  std::vector<std::string> command = {program_path()};
-  if (const auto& data_dir = invocation.globals.data_dir) command.insert(command.end(), {"--data-dir", *data_dir});
+  std::vector<std::string> command = own_words(invocation.globals);
   command.insert(command.end(), words.begin(), words.end());
   try {
     const Finished done = run_program(command, {.changes = {"ORVANE_AUTH_TOKEN"}, .time = 20s});

@@ -170,6 +170,12 @@ std::span<const Harness> harnesses() {
 }
 // clang-format on
 
+std::string harness_names() {
+  std::string names;
+  for (const Harness& harness : harnesses()) names.append(names.empty() ? "" : ", ").append(harness.name);
+  return names;
+}
+
 const Harness* find_harness(std::string_view name) {
   const std::string wanted = text::ascii_lower(name);
   for (const Harness& harness : harnesses())
@@ -187,15 +193,19 @@ std::vector<const Harness*> installed_harnesses(const ProcessEnv& env) {
 
 const Harness& harness_of(AgentKind agent) { return *std::ranges::find(harnesses(), agent, &Harness::agent); }
 
+std::string program_of(const Harness& harness, const std::string& program) {
+  return program.empty() ? std::string(harness.program) : program;
+}
+
 const agents::Agent& settings_of(const Harness& harness, const std::string& program, const Invocation& invocation) {
   const agents::Agent& agent = agents::agent_of(harness.agent);
   if (harness.agent != AgentKind::open_code) return agent;
-  const auto path = agents::find_program(program, invocation.env);
+  const auto path = agents::find_program(program_of(harness, program), invocation.env);
   return path ? agents::for_version_of(*path, invocation.config.data_dir) : agent;
 }
 
 void require_program(const Harness& harness, const std::string& program, const Invocation& invocation) {
-  const std::string name(program.empty() ? harness.program : program);
+  const std::string name = program_of(harness, program);
   if (agents::find_program(name, invocation.env)) return;
   std::string message = invocation.localizer.text("cli-run-missing-program",
                                                   {{"harness", std::string(harness.name)}, {"program", name}});

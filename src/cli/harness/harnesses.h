@@ -59,6 +59,8 @@ struct Harness {
 };
 
 std::span<const Harness> harnesses();
+// "claude, codex, ...": for people who have to name one.
+std::string harness_names();
 // Nothing for a name that is none. "claude-work" is a program of its user that starts Claude Code.
 const Harness* find_harness(std::string_view name);
 
@@ -68,10 +70,13 @@ std::vector<const Harness*> installed_harnesses(const ProcessEnv& env);
 // One of those above.
 const Harness& harness_of(AgentKind agent);
 
+// What to start: the agent's own program where `program` is empty, as in all that follows.
+std::string program_of(const Harness& harness, const std::string& program);
+
 // The row that says where its hooks and tools are set up: OpenCode's two versions have different ones.
 const agents::Agent& settings_of(const Harness& harness, const std::string& program, const Invocation& invocation);
 
-// Throws, and says how to get it, where the agent's program is not there; an empty name is that of the agent's own.
+// Throws, and says how to get it, where the agent's program is not there.
 void require_program(const Harness& harness, const std::string& program, const Invocation& invocation);
 
 // Whether it has an option `--yolo` of its own.

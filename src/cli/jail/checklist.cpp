@@ -1,7 +1,6 @@
 #include "cli/jail/checklist.h"
 
 #include <algorithm>
-#include <charconv>
 #include <cstdio>
 #include <fmt/format.h>
 #include <fmt/ranges.h>
@@ -17,15 +16,6 @@ namespace orvane::cli::jail {
 namespace {
 
 constexpr int most_unclear_answers = 3;
-
-// "2" and "+2". From 0 on.
-std::optional<std::size_t> read_row(std::string_view word, std::size_t rows) {
-  if (word.starts_with('+')) word.remove_prefix(1);
-  std::size_t number = 0;
-  const auto [end, error] = std::from_chars(word.data(), word.data() + word.size(), number);
-  const bool is_row = error == std::errc() && end == word.data() + word.size() && number >= 1 && number <= rows;
-  return is_row ? std::optional(number - 1) : std::nullopt;
-}
 
 }  // namespace
 
@@ -80,7 +70,7 @@ Checklist::Answer Checklist::take(std::string_view answer) {
   const std::string words = text::replace_all(text::collapse_white_space(line), ",", " ");
   for (const std::string_view word : text::split(words, ' ')) {
     if (word.empty()) continue;
-    const auto row = read_row(word, rows_.size());
+    const auto row = text::read_choice(word, rows_.size());
     if (!row) {
       unclear_ = word;
       return Answer::unclear;

@@ -160,14 +160,10 @@ FolderPicker::State FolderPicker::press_while_looking(const Key& key) {
 FolderPicker::State FolderPicker::press_while_typing(const Key& key) {
   switch (key.kind) {
     case Key::character:
-      type(typed_ + key.text);
+    case Key::backspace:
+      edit(typed_, key);
+      find_matches();
       break;
-    case Key::backspace: {
-      std::size_t last = typed_.size() - 1;
-      while (last > 0 && (static_cast<unsigned char>(typed_[last]) & 0xC0) == 0x80) --last;
-      type(typed_.substr(0, last));
-      break;
-    }
     case Key::tab:
       complete();
       break;

@@ -79,12 +79,17 @@ std::vector<ExtraFolder> checked(const Inmate& inmate, const FolderRules& rules,
   return folders;
 }
 
+std::optional<ChosenServer> server_chosen_by(const fs::path& directory, const Invocation& invocation) {
+  const auto choice = server_for_directory(invocation.config.data_dir, directory, invocation.env);
+  const auto* server = choice ? std::get_if<ChosenServer>(&*choice) : nullptr;
+  return server ? std::optional(*server) : std::nullopt;
+}
+
 bool is_refused(const ServerTarget& server, const Localizer& localizer) {
   try {
     ServerClient(server, localizer, 3s).request("GET", "/workstream/recent", {{"limit", "1"}});
   } catch (const std::exception& error) {
-    const auto* refusal = find_in_chain<ServerResponseError>(error);
-    return refusal && refusal->status == 401;
+    return is_unauthorized(error);
   }
   return false;
 }
@@ -105,7 +110,7 @@ Jail::Jail(const Inmate& inmate, const Invocation& invocation)
       rules_(inmate.directory, invocation),
       folders_(checked(inmate, rules_, invocation)),
       boxkeep_(required_boxkeep(invocation), inmate.agent),
-      chosen_server_(server_for_directory(invocation.config.data_dir, inmate.directory, invocation.env)),
+      chosen_server_(server_chosen_by(inmate.directory, invocation)),
       key_(key_for(inmate.server)) {
   const auto refuse = [&](std::string_view id) { throw std::runtime_error(invocation.localizer.text(id)); };
   // The directory itself is in there whatever its user says.
@@ -115,8 +120,8 @@ Jail::Jail(const Inmate& inmate, const Invocation& invocation)
   if (boxkeep_.can_mount_folders()) return;
   if (!folders_.empty()) refuse("cli-jail-no-folders");
   // What they say lies in our data directory.
-  if (const auto* server = chosen_server_ ? std::get_if<ChosenServer>(&*chosen_server_) : nullptr)
-    throw std::runtime_error(invocation.localizer.text("cli-jail-server-profile", {{"name", server->name}}));
+  if (chosen_server_)
+    throw std::runtime_error(invocation.localizer.text("cli-jail-server-profile", {{"name", chosen_server_->name}}));
   if (stored_capture_mode(invocation.config.data_dir) == CaptureMode::allowlist) refuse("cli-jail-no-capture-mode");
 }
 
@@ -151,10 +156,11 @@ void Jail::prepare_data_directory() const {
   };
   put_key(key_path("", inmate_.server.url()), key_);
   toml::Document servers("");
-  if (const auto* server = chosen_server_ ? std::get_if<ChosenServer>(&*chosen_server_) : nullptr) {
-    servers.set({"servers", server->name}, json::Object{{"url", server->url}});
-    const ServerTarget target = build_server_target(server->url, server->token, true);
-    put_key(server_token_path("", server->name), target.url() == inmate_.server.url() ? key_ : key_for(target));
+  if (chosen_server_) {
+    const auto& [name, url, token] = *chosen_server_;
+    servers.set({"servers", name}, json::Object{{"url", url}});
+    const ServerTarget target = build_server_target(url, token, true);
+    put_key(server_token_path("", name), target.url() == inmate_.server.url() ? key_ : key_for(target));
   }
   put(directory, server_profiles_path("").string(), servers.text());
   put(directory, surroundings_file, json::write(surroundings_of(inmate_.directory, invocation_.env)));
@@ -284,9 +290,9 @@ int Jail::ask_and_run() {
 
 void Jail::take_over_events() const {
   const fs::path& data_dir = invocation_.config.data_dir;
-  const auto* server = chosen_server_ ? std::get_if<ChosenServer>(&*chosen_server_) : nullptr;
+  const std::string profile = chosen_server_ ? chosen_server_->name : "";
   try {
-    if (spool::take_over(data_directory(), inmate_.server.url(), key_, server ? server->name : "", data_dir) > 0)
+    if (spool::take_over(data_directory(), inmate_.server.url(), key_, profile, data_dir) > 0)
       start_drain(data_dir);
   } catch (const std::exception&) {  // they stay where the next agent in there sends them
   }

@@ -68,7 +68,7 @@ class Jail {
   const FolderRules rules_;
   const std::vector<ExtraFolder> folders_;
   const Boxkeep boxkeep_;
-  const std::optional<ServerChoice> chosen_server_;  // by the checkout
+  const std::optional<ChosenServer> chosen_server_;  // by the checkout
   const std::string key_;  // with which the agent works on its server; empty where that asks for none
 };
 

@@ -5,6 +5,7 @@
 #include "base/child_process.h"
 #include "base/terminal.h"
 #include "base/text.h"
+#include "cli/agents/own_command.h"
 #include "core/hook_event.h"
 
 namespace orvane::cli {
@@ -39,8 +40,7 @@ void end_session(const Launch& launch, const agents::Agent& settings, const std:
                               {"session", text::shortened_to_characters(session, 64)}};
   std::string error;
   try {
-    std::vector<std::string> command = {program_path()};
-    if (const auto& data_dir = invocation.globals.data_dir) command.insert(command.end(), {"--data-dir", *data_dir});
+    std::vector<std::string> command = own_words(invocation.globals);
     command.insert(command.end(), words.begin(), words.end());
     const Finished done = run_program(command, {.time = 30s});
     if (done.status == 0) {
@@ -51,7 +51,7 @@ void end_session(const Launch& launch, const agents::Agent& settings, const std:
   } catch (const std::exception& failure) {
     error = failure.what();
   }
-  std::string typed = "orvane";
+  std::string typed = own_command(invocation.globals, invocation.env);
   for (const std::string& word : words) typed += " " + text::shell_quoted(word);
   values.insert(values.end(), {{"error", error}, {"command", typed}});
   invocation.note("cli-run-not-finalized", values);

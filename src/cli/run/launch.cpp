@@ -103,9 +103,9 @@ class Run {
         invocation_.localizer.text(missing.empty() ? "cli-run-no-agent" : "cli-run-no-programs", {{"names", missing}}));
   }
 
-  std::string program() const { return launch_.program.empty() ? std::string(harness_->program) : launch_.program; }
+  std::string program() const { return program_of(*harness_, launch_.program); }
 
-  const agents::Agent& settings() const { return settings_of(*harness_, program(), invocation_); }
+  const agents::Agent& settings() const { return settings_of(*harness_, launch_.program, invocation_); }
 
   void open() {
     const hooks::StartRun request = run_request(launch_, harness_->agent, available_, env_);
@@ -226,7 +226,7 @@ class Run {
 Ran launch(const Launch& launch, const Invocation& invocation) {
   if (!launch.harness || opens_session(*launch.harness, launch.arguments)) return Run(launch, invocation).run();
   Arguments command = launch.arguments;
-  command.insert(command.begin(), launch.program.empty() ? std::string(launch.harness->program) : launch.program);
+  command.insert(command.begin(), program_of(*launch.harness, launch.program));
   return {launch.harness, run_in_foreground(command, {}), std::nullopt};
 }
 

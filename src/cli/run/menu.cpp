@@ -37,7 +37,7 @@ const Harness* ask_for_next(const Ran& ran, const Invocation& invocation) {
     const std::string word = text::ascii_lower(*answer);
     if (word.empty() || word == "q" || word == "0") break;
     if (word == "r") return ran.harness;
-    if (const auto choice = read_choice(word, others.size())) return others[*choice];
+    if (const auto choice = text::read_choice(word, others.size())) return others[*choice];
     invocation.note("cli-run-menu-invalid");
   }
   return nullptr;

@@ -72,7 +72,7 @@ class Choice {
 
   // Its user may have sent the conversation into the background, and that again, while nobody looked.
   EarlierSession followed(EarlierSession earlier, LocalSession session) const {
-    const std::string program = launch_.program.empty() ? std::string(harness_.program) : launch_.program;
+    const std::string program = program_of(harness_, launch_.program);
     const bool may_attach = is_conversation(harness_, launch_.arguments);
     for (int moves = 0; moves < 16; ++moves) {
       const auto next = continued_in_background(session);

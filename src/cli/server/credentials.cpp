@@ -1,6 +1,7 @@
 #include "cli/server/credentials.h"
 
 #include <optional>
+#include <system_error>
 
 #include "base/error.h"
 #include "base/files.h"
@@ -61,8 +62,12 @@ Credential credential_for(std::string_view server, Sender sender, const Config& 
     const auto named_server = env.text("ORVANE_SERVER_URL");
     if (!named_server || is_same_host(*named_server, server)) {
       // Whoever finds the same one in its file needs nobody to name it.
-      const Credential kept = kept_credential(server, sender, config, {});
-      return kept.token == *named ? kept : Credential{Kind::named, *named};
+      try {
+        const Credential kept = kept_credential(server, sender, config, {});
+        if (kept.token == *named) return kept;
+      } catch (const std::system_error&) {  // its file is another user's
+      }
+      return {Kind::named, *named};
     }
   }
   return kept_credential(server, sender, config, patience);

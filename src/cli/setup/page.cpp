@@ -259,12 +259,9 @@ class Page {
       if (std::ranges::count(chosen, agent) == 0) chosen.push_back(agent);
     }
     if (chosen.empty()) return http::Response::text("pick at least one agent", 400);
-    std::vector<std::string> command = {
-        program_path(), "--language", std::string(record::name(invocation_.localizer.language()))};
-    const GlobalOptions& globals = invocation_.globals;
-    if (globals.data_dir) command.insert(command.end(), {"--data-dir", *globals.data_dir});
-    if (globals.config) command.insert(command.end(), {"--config", *globals.config});
-    command.insert(command.end(), {"setup", "--yes"});
+    std::vector<std::string> command = own_words(invocation_.globals);
+    command.insert(command.end(), {"--language", std::string(record::name(invocation_.localizer.language())),
+                                   "setup", "--yes"});
     for (const std::string& agent : chosen) command.insert(command.end(), {"--agent", agent});
     command.insert(command.end(), options_.setup_options.begin(), options_.setup_options.end());
     return job_.start(std::move(command), std::move(chosen))

@@ -130,7 +130,7 @@ std::optional<std::size_t> pick_by_number(const PickerList& list, const Invocati
   std::fputs(lines.c_str(), stderr);
   while (const auto answer = ask("cli-picker-number", invocation)) {
     if (answer->empty()) break;
-    if (const auto choice = read_choice(*answer, found.size())) return found[*choice];
+    if (const auto choice = text::read_choice(*answer, found.size())) return found[*choice];
     invocation.note("cli-picker-invalid");
   }
   return std::nullopt;

@@ -6,6 +6,7 @@
 #include "base/error.h"
 #include "base/files.h"
 #include "base/terminal.h"
+#include "base/text.h"
 #include "cli/checkout/checkout.h"
 #include "cli/hook/cursor_file.h"
 #include "cli/settings/sandbox.h"
@@ -35,7 +36,7 @@ Project ask_for_project(const hooks::ProjectCandidates& found, const Invocation&
                                                {"id", found.candidates[i].project_id.text()}});
   if (found.truncated) invocation.note("cli-run-projects-more");
   const auto answer = ask("cli-run-projects-prompt", invocation);
-  const auto choice = read_choice(answer.value_or(""), found.candidates.size());
+  const auto choice = text::read_choice(answer.value_or(""), found.candidates.size());
   if (!choice) throw std::runtime_error(invocation.localizer.text("cli-run-projects-cancelled"));
   return found.candidates[*choice];
 }

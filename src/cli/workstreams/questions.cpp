@@ -1,7 +1,6 @@
 #include "cli/workstreams/questions.h"
 
 #include <algorithm>
-#include <charconv>
 #include <chrono>
 #include <fmt/format.h>
 #include <iostream>
@@ -41,15 +40,6 @@ bool agree_to_trust(bool offers_jail, const Invocation& invocation) {
   return !is_one_of(*answer, {"n", "no", "nao", "não"});
 }
 
-std::optional<std::size_t> read_choice(std::string_view answer, std::size_t entries) {
-  if (answer.size() > 1 && answer[0] == '+') answer.remove_prefix(1);
-  std::size_t number = 0;
-  const char* const end = answer.data() + answer.size();
-  const auto [read_until, error] = std::from_chars(answer.data(), end, number);
-  const bool is_there = error == std::errc() && read_until == end && number >= 1 && number <= entries;
-  return is_there ? std::optional(number - 1) : std::nullopt;
-}
-
 std::string age_of(const transcripts::LocalSession& session, const Invocation& invocation) {
   const auto age =
       std::chrono::duration_cast<std::chrono::seconds>(std::filesystem::file_time_type::clock::now() - session.changed);
@@ -70,7 +60,7 @@ std::optional<std::string> ask_for_session(const Harness& harness, const std::st
     if (answer->empty()) return sessions.front().id;
     const std::string word = text::ascii_lower(*answer);
     if (word == "0" || word == "n" || word == "new") return std::nullopt;
-    if (const auto choice = read_choice(word, sessions.size())) return sessions[*choice].id;
+    if (const auto choice = text::read_choice(word, sessions.size())) return sessions[*choice].id;
     invocation.note("cli-run-sessions-invalid", {{"count", sessions.size()}});
   }
   return std::nullopt;

@@ -21,8 +21,6 @@ std::optional<std::string> ask(std::string_view question, const Invocation& invo
 // Before an agent starts that asks for nothing: throws unless the user agrees. Returns whether they would rather have it
 // in a sandbox, where `offers_jail`.
 bool agree_to_trust(bool offers_jail, const Invocation& invocation);
-// The number of an entry, from 0 on, where the user has written one of those that they see, from 1 on.
-std::optional<std::size_t> read_choice(std::string_view answer, std::size_t entries);
 
 // Since somebody has worked in it: "5 minutes ago".
 std::string age_of(const transcripts::LocalSession& session, const Invocation& invocation);

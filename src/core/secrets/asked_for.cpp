@@ -11,8 +11,8 @@ namespace orvane::secrets {
 namespace {
 
 // The second or third group names what is shown, where the command may show anything.
-const std::string& expression() {
-  static const std::string text = R"((?m)(?:^|[\s;&|($"'`])()"
+const RE2& expression() {
+  static const RE2 form(R"((?m)(?:^|[\s;&|($"'`])()"
       // Stores of secrets, and what makes new ones.
       R"(op[ \t]+(?:read|item[ \t]+get)|bw[ \t]+get|(?:go)?pass[ \t]+(?:show[ \t]+)?[\w.@-]+/|secret-tool[ \t]+lookup)"
       R"(|security[ \t]+find-[a-z]+-password[^\r\n]*[ \t]-w|aws[ \t]+secretsmanager[ \t]+get-secret-value)"
@@ -21,8 +21,8 @@ const std::string& expression() {
       R"(|(?:kubectl|oc)[^\r\n|]*[ \t]get[ \t]+secrets?[ \t/][^\r\n]*(?:jsonpath|template)|kubectl[ \t]+create[ \t]+token)"
       R"(|openssl[ \t]+rand|pwgen|wg[ \t]+gen[a-z]+|doppler[ \t]+secrets[ \t]+get)"
       R"(|vault[ \t][^\r\n]*-field[= ]([\w-]+))"
-      R"(|(?:echo|printf|printenv|cat|head|tail|terraform|tofu|pulumi|heroku|chamber)[ \t][^\r\n]*?([\w-]+)(?:\.\w+)?["'})]*[ \t]*$))";
-  return text;
+      R"(|(?:echo|printf|printenv|cat|head|tail|terraform|tofu|pulumi|heroku|chamber)[ \t][^\r\n]*?([\w-]+)(?:\.\w+)?["'})]*[ \t]*$))");
+  return form;
 }
 
 bool asks(std::string_view command) {
@@ -30,9 +30,8 @@ bool asks(std::string_view command) {
   re2::StringPiece file_name;
   if (RE2::FullMatch(command, file, &file_name))
     return told_by(file_name) >= Telling::a_key || command.find("secrets/") != command.npos;
-  static const RE2 form(expression());
   re2::StringPiece shown[4];
-  if (!form.Match(command, 0, command.size(), RE2::UNANCHORED, shown, 4)) return false;
+  if (!expression().Match(command, 0, command.size(), RE2::UNANCHORED, shown, 4)) return false;
   const re2::StringPiece& name = shown[3].empty() ? shown[2] : shown[3];
   return name.empty() || told_by(name) >= Telling::a_key || command.find("secrets/") != command.npos;
 }
@@ -66,9 +65,8 @@ std::string without_answer(std::string_view request, std::string output) {
 }
 
 void find_answers(std::string_view text, std::vector<Found>& found) {
-  static const RE2 form(expression());
   re2::StringPiece match;
-  for (std::size_t at = 0; form.Match(text, at, text.size(), RE2::UNANCHORED, &match, 1);) {
+  for (std::size_t at = 0; expression().Match(text, at, text.size(), RE2::UNANCHORED, &match, 1);) {
     const auto place = static_cast<std::size_t>(match.data() - text.data());
     const std::size_t begin = text.substr(0, place + 1).rfind('\n') + 1;  // npos + 1 is 0
     const std::size_t end = std::min(text.find('\n', place + 1), text.size());

@@ -61,16 +61,16 @@ std::optional<Project> successor(db::Connection& db, const Scope& place) {
   return find(db, "", place_kind, text_of(place));
 }
 
-std::optional<Project> successor(db::Connection& db, const Uuid& project) {
-  const auto heir = db.one<Uuid>(
-      "SELECT project_id FROM project_traces WHERE workspace = '' AND kind = 'place' AND value LIKE '%/' || ?1",
-      project.text());
-  return heir ? get(db, *heir) : std::nullopt;
+Scope present_place(db::Connection& db, const Scope& place) {
+  const auto heir = successor(db, place);
+  return heir ? heir->scope : place;
 }
 
 std::optional<Project> known_by(db::Connection& db, const Uuid& id) {
-  auto project = get(db, id);
-  return project ? std::move(project) : successor(db, id);
+  if (auto project = get(db, id)) return project;
+  const auto heir = db.one<Uuid>(
+      "SELECT project_id FROM project_traces WHERE workspace = '' AND kind = 'place' AND value LIKE '%/' || ?1", id.text());
+  return heir ? get(db, *heir) : std::nullopt;
 }
 
 std::vector<FormerName> former_names(db::Connection& db, const Uuid& project) {

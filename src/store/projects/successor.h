@@ -25,9 +25,10 @@ std::optional<Project> successor(db::Connection& db, std::string_view workspace,
                                  const RepositoryIdentity& identity);
 // Of the innermost folder that holds this one.
 std::optional<Project> successor_at(db::Connection& db, std::string_view workspace, std::string_view directory);
-// For whoever remembers the ids that a project had, or its own alone.
+// For whoever remembers the ids that a project had.
 std::optional<Project> successor(db::Connection& db, const Scope& place);
-std::optional<Project> successor(db::Connection& db, const Uuid& project);
+// Where that project is now: the same place, unless it has moved or joined another.
+Scope present_place(db::Connection& db, const Scope& place);
 // The project of this id, or what has become of the one that had it: an agent that is at work goes on with it, also
 // when machines come to share a wiki and agree on one id.
 std::optional<Project> known_by(db::Connection& db, const Uuid& id);

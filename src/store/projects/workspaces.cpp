@@ -82,4 +82,11 @@ void restore(db::Connection& db, const Workspace& workspace) {
                   workspace.id.text(), *name, workspace.name));
 }
 
+Uuid restore_or_join(db::Connection& db, const Workspace& workspace) {
+  if (name_of(db, workspace.id)) return workspace.id;
+  if (const auto namesake = find(db, workspace.name)) return *namesake;
+  restore(db, workspace);
+  return workspace.id;
+}
+
 }  // namespace orvane::workspaces

@@ -31,4 +31,7 @@ void remove_empty(db::Connection& db, const Uuid& workspace);
 // belongs to a workspace of another name.
 void restore(db::Connection& db, const Workspace& workspace);
 
+// The same, unless another one has its name by now: then that stands for it. Returns the id of the one that there is.
+Uuid restore_or_join(db::Connection& db, const Workspace& workspace);
+
 }  // namespace orvane::workspaces

@@ -1,5 +1,6 @@
 #include "store/search/observation_search.h"
 
+#include <algorithm>
 #include <fmt/format.h>
 
 #include "core/match_snippet.h"
@@ -36,7 +37,7 @@ std::vector<Hit> in_project(db::Connection& db, const Scope& project, const Page
 
   const std::vector<TextMatch> matches =
       find_rows(db, project, query.text, stopwords, reader, query.limit, query.limit);
-  if (most_of_question(matches) < least_share) return {};
+  if (std::ranges::none_of(matches, [](const TextMatch& match) { return match.share >= least_share; })) return {};
   std::vector<Hit> hits;
   for (const auto& [observation, score, share] : matches) {
     db::Rows rows = db.query(

@@ -473,9 +473,4 @@ std::vector<TextMatch> find_text(db::Connection& db, const TextTable& table, con
   return accepted;
 }
 
-std::optional<double> most_of_question(const std::vector<TextMatch>& matches) {
-  if (matches.empty()) return std::nullopt;
-  return std::ranges::max(matches, {}, &TextMatch::share).share;
-}
-
 }  // namespace orvane

@@ -66,7 +66,4 @@ constexpr double least_share = 0.185;
 // The best first.
 std::vector<TextMatch> find_text(db::Connection& db, const TextTable& table, const TextQuery& query);
 
-// The largest; nothing where nothing was found.
-std::optional<double> most_of_question(const std::vector<TextMatch>& matches);
-
 }  // namespace orvane

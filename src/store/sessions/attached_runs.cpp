@@ -1,10 +1,9 @@
 #include "store/sessions/attached_runs.h"
 
-#include <algorithm>
 #include <fmt/format.h>
+#include <utility>
 
 #include "base/text.h"
-#include "store/errors.h"
 
 namespace orvane::attached_runs {
 namespace {
@@ -32,7 +31,6 @@ std::optional<Latest> latest(db::Connection& db, const Session& session) {
 }
 
 void hold(db::Connection& db, const Uuid& run, Micros silence, Micros now) {
-  silence = std::clamp(silence, 60 * micros_per_second, managed_runs::longest_silence);
   db.run("UPDATE managed_runs SET state = 'active', ended_at = NULL, lease_expires_at = ?2 WHERE id = ?1", run,
          now + silence);
 }
@@ -64,13 +62,9 @@ managed_runs::Run attach(db::Connection& db, managed_runs::Start start, const Se
   Attachment known = poll(db, session, silence, now);  // it may only have been compacted
   if (known.state != State::active) {
     start.lease_owner = fmt::format("{}{}", managed_runs::attached_owner, text::first_bytes(session.native_id, 8));
-    try {
-      known.run_id = managed_runs::start(db, start, now).run_id;
-    } catch (const StoreError& error) {
-      if (error.kind() != StoreError::Kind::not_found || !start.workstream) throw;
+    if (start.workstream && !workstreams::find(db, start.checkout, start.workstream))
       start.new_workstream = std::exchange(start.workstream, std::nullopt);
-      known.run_id = managed_runs::start(db, start, now).run_id;
-    }
+    known.run_id = managed_runs::start(db, start, now).run_id;
     hold(db, *known.run_id, silence, now);
   }
   return *managed_runs::join(db, *known.run_id, who, session.agent, session.native_id, now);

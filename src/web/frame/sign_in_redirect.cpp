@@ -24,13 +24,13 @@ bool asks_browser(const http::Response& response) {
   return challenge.starts_with("basic ") || challenge.find(", basic ") != challenge.npos;
 }
 
+}  // namespace
+
 http::Response redirect(std::string_view where) {
   http::Response response{.status = 303};
   response.headers.add("location", where);
   return response;
 }
-
-}  // namespace
 
 http::Layer sign_in_redirect(std::shared_ptr<const Site> site) {
   return [site](http::Request& request, const http::Handler& next) {

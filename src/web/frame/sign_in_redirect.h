@@ -12,6 +12,8 @@ namespace orvane::web {
 // Stands around the gate of the pages.
 http::Layer sign_in_redirect(std::shared_ptr<const Site> site);
 
+http::Response redirect(std::string_view where);
+
 // Where to go after signing in: `next` if that is a page of ours, else the first page.
 std::string safe_next(std::string_view next, const SitePaths& paths);
 

@@ -16,11 +16,7 @@ struct Query {
 http::Response form(const Visit& visit, std::string_view title, std::string_view path) {
   const SitePaths& paths = visit.site.paths;
   const std::string next = safe_next(visit.query<Query>().next.value_or(""), paths);
-  if (!visit.site.auth.is_required()) {  // nobody has to sign in
-    http::Response response{.status = 303};
-    response.headers.add("location", next);
-    return response;
-  }
+  if (!visit.site.auth.is_required()) return redirect(next);  // nobody has to sign in
   return visit.show({.title = visit.text(title), .is_public = true}, path,
                     json::Object{{"next", next},
                                  {"new_password", with_query(paths.new_password(), {{"next", next}})},

@@ -13,8 +13,6 @@ cli-parse-missing-command = A command is required
 cli-parse-did-you-mean = Did you mean `{ $word }`?
 cli-parse-help-hint = Run '{ $command } --help' for more information.
 
-cli-config-load-failed = Could not load orvane configuration
-
 cli-init-generated-root-token = Generated a root bearer token in { $path } (owner-only). The server requires it on every route but /healthz; hooks, the CLI and `orvane mcp-bridge` read it from there.
 cli-init-new-pepper = The database is older than the configuration and its new token pepper: API keys issued so far are no longer accepted. If you still have the old token_pepper, put it back into { $path }.
 cli-init-wrote-configuration = Wrote default config: { $path }
@@ -859,8 +857,6 @@ cli-doctor-spool-full = { $count } events wait for a server, and no more are kep
 cli-doctor-spool-full-fix = { $orvane } recover
 cli-doctor-events-waiting = { $count } event(s) of agents wait, though the server answers.
 cli-doctor-events-waiting-fix = { $orvane } recover
-cli-doctor-no-report = The server gives no report: { $reason }
-cli-doctor-no-report-fix = { $orvane } doctor
 cli-doctor-other-version = The server is orvane { $server }, this program { $own }.
 cli-doctor-other-version-fix = { $command }
 cli-doctor-remote-other-version = The server is orvane { $server }, this program { $own }.

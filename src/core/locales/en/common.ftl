@@ -91,16 +91,6 @@ web-count-guide =
         [one] guide
        *[other] guides
     }
-web-count-captured-session =
-    { $count ->
-        [one] captured session
-       *[other] captured sessions
-    }
-web-count-sanitized-event =
-    { $count ->
-        [one] sanitized event
-       *[other] sanitized events
-    }
 
 # Fixed protocol errors. Wire values remain English.
 

@@ -13,8 +13,6 @@ cli-parse-missing-command = É preciso informar um comando
 cli-parse-did-you-mean = Você quis dizer `{ $word }`?
 cli-parse-help-hint = Execute '{ $command } --help' para mais informações.
 
-cli-config-load-failed = Não foi possível carregar a configuração do orvane
-
 cli-init-generated-root-token = Um bearer token de root foi gerado em { $path } (só o dono pode lê-lo). O servidor o exige em todas as rotas, exceto /healthz; os hooks, a linha de comando e `orvane mcp-bridge` o leem desse arquivo.
 cli-init-new-pepper = O banco de dados é mais antigo que a configuração e o seu novo pepper de tokens: as chaves de API emitidas até agora não são mais aceitas. Se você ainda tem o token_pepper antigo, coloque-o de volta em { $path }.
 cli-init-wrote-configuration = Configuração padrão escrita: { $path }
@@ -863,8 +861,6 @@ cli-doctor-spool-full = { $count } eventos esperam por um servidor, e não cabem
 cli-doctor-spool-full-fix = { $orvane } recover
 cli-doctor-events-waiting = { $count } evento(s) de agentes esperam, embora o servidor responda.
 cli-doctor-events-waiting-fix = { $orvane } recover
-cli-doctor-no-report = O servidor não dá um relatório: { $reason }
-cli-doctor-no-report-fix = { $orvane } doctor
 cli-doctor-other-version = O servidor é o orvane { $server }, este programa o { $own }.
 cli-doctor-other-version-fix = { $command }
 cli-doctor-remote-other-version = O servidor é o orvane { $server }, este programa o { $own }.

@@ -91,16 +91,6 @@ web-count-guide =
         [one] guia
        *[other] guias
     }
-web-count-captured-session =
-    { $count ->
-        [one] sessão capturada
-       *[other] sessões capturadas
-    }
-web-count-sanitized-event =
-    { $count ->
-        [one] evento sanitizado
-       *[other] eventos sanitizados
-    }
 
 # Erros fixos do protocolo. Na transmissão eles continuam em inglês.
 

@@ -13,4 +13,3 @@ web-workstreams-started = Started
 web-workstreams-ended = {"; ended"}
 web-workstreams-none = No managed workstreams on this page.
 web-workstreams-none-why = An agent that is started in one goes on where the last one stopped:
-web-workstreams-pages = Workstream pages

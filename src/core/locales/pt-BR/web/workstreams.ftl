@@ -13,4 +13,3 @@ web-workstreams-started = Começou
 web-workstreams-ended = {"; terminou"}
 web-workstreams-none = Nenhuma linha de trabalho nesta página.
 web-workstreams-none-why = Um agente iniciado em uma continua de onde o último parou:
-web-workstreams-pages = Páginas de linhas de trabalho
