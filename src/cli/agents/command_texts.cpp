@@ -78,15 +78,20 @@ class Search {
   }
 
  private:
-  // "Always run {{args}} first": what stands around the words that somebody has typed behind the command.
-  bool is_filled_in(std::string told) const {
+  // "Always run {{args}} first": all that stands around the words which somebody may have typed behind the command.
+  bool is_filled_in(std::string_view told) const {
     static const re2::RE2 place(R"(\{\{\s*args\s*\}\}|\$ARGUMENTS|\$[0-9@])");
-    if (!re2::RE2::GlobalReplace(&told, place, "\n\v\n")) return false;
-    const auto lines = text::split(told, '\n');
-    for (std::size_t i = 0; i < lines.size(); ++i) {
-      const bool is_at_place = (i > 0 && lines[i - 1] == "\v") || (i + 1 < lines.size() && lines[i + 1] == "\v");
-      const SpokenText piece(is_at_place ? lines[i] : "");
-      if (piece.word_count() >= fewest_words && prompt_.has(piece.words())) return true;
+    for (const std::string_view each : text::split(told, '\n')) {
+      std::string line(each);
+      if (!re2::RE2::GlobalReplace(&line, place, "\n")) continue;
+      std::size_t words = 0;
+      const auto pieces = text::split(line, '\n');
+      const bool has_all = std::ranges::all_of(pieces, [&](std::string_view piece) {
+        const SpokenText spoken(piece);
+        words += spoken.word_count();
+        return spoken.word_count() == 0 || prompt_.has(spoken.words());
+      });
+      if (has_all && words >= fewest_words) return true;
     }
     return false;
   }
