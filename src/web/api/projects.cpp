@@ -93,7 +93,7 @@ json::Value source_files(const Visit& visit) {
   return record::to_json(visit.site.store.read([&](db::Connection& db) {
     const ResolvedScope scope =
         scope::by_names(db, *query.named(), text::trim(query.project), visit.viewer, Access::read);
-    return describing_pages(db, scope.ids);
+    return describing_pages(db, scope.ids, visit.reader);
   }));
 }
 
