@@ -187,6 +187,46 @@ class TranscriptTest(harness.TestCase):
         self.assertEqual(len(list(pathlib.Path(server.data_dir, "logs").glob("backfill.log"))), 1)
         self.assertEqual(self.read(server, "SELECT COUNT(*) FROM observations WHERE kind = 'user-prompt'"), [(1,)])
 
+    def test_what_one_said_alone_goes_to_no_project_of_others(self):
+        root = {"authorization": "Bearer root"}
+        server = self.start_server(ORVANE_AUTH_TOKEN="root", ORVANE_AUTH__TOKEN_PEPPER="pepper")
+        started = {"session_id": str(uuid.uuid4()), "cwd": str(self.shop)}
+        server.request("POST", "/hook?event=session-start&agent=codex", started, root)
+        with sqlite3.connect(os.path.join(server.data_dir, "db", "memory.sqlite")) as db:
+            db.execute("INSERT INTO users (id, username, created_at) VALUES (?, 'ann', 1)", (uuid.uuid4().bytes,))
+        key = server.request("POST", "/admin/api-credentials", {"username": "ann", "label": "test"}, root)[2]["token"]
+
+        self.write_claude()
+        ann = {"ORVANE_SERVER_URL": server.url, "ORVANE_AUTH_TOKEN": key}
+        run = self.run_in_shop(server, "backfill", "--json", **ann)
+        self.assertIn('"skipped_non_empty": true', run.stdout, run.stderr)
+        (self.home / "own").mkdir()
+        self.shop = self.home / "own"
+        self.write_claude()
+        run = self.run_in_shop(server, "backfill", "--json", **ann)
+        self.assertIn('"imported_sessions": 1', run.stdout, run.stderr)
+
+    def test_what_is_broken_keeps_nothing_else_out(self):
+        server = self.start_server()
+        self.write_claude()
+        self.write(".kimi-code/sessions/wd_shop/session_1/state.json", [{"cwd": str(self.shop)}])  # opened, and left
+        file = self.home / ".local/share/opencode/opencode.db"
+        file.parent.mkdir(parents=True)
+        with sqlite3.connect(file) as db:
+            db.executescript("CREATE TABLE session (id, parent_id, directory, title, time_created, time_updated);"
+                             "CREATE TABLE message (id, session_id, time_created, data);"
+                             "CREATE TABLE part (id, message_id, session_id, time_created, data)")
+            db.execute("INSERT INTO session VALUES ('ses_1', NULL, ?, '', 1796119201000, 1796119201000)", (str(self.shop),))
+            for i, text in enumerate(['{"type":"text","text":"Sand the shelf"}', '{"type":"te', '{"type":"text","text":"Oil it"}']):
+                time_created = 1796119201000 if i < 2 else 20261796119201000
+                db.execute("INSERT INTO message VALUES (?, 'ses_1', ?, '{\"role\":\"user\"}')", (f"msg_{i}", time_created))
+                db.execute("INSERT INTO part VALUES (?, ?, 'ses_1', ?, ?)", (f"prt_{i}", f"msg_{i}", time_created, text))
+        report = self.backfill(server)
+        self.assertEqual((report["imported_sessions"], report["failed_sessions"], report["oversized_records"]), (3, 0, 1))
+        prompts = [title for kind, title, _ in self.events(server) if kind == "user-prompt"]
+        self.assertEqual(sorted(prompts), ["Oil it", "Sand the shelf", "Where is the cache?"])
+        self.assertEqual(len(list(pathlib.Path(server.data_dir, "backfill-state").iterdir())), 1)
+
 
 if __name__ == "__main__":
     unittest.main()

@@ -22,8 +22,8 @@ struct Form {
 
   // --- One database for all sessions ---
   // The first selects directory, time of the last change in milliseconds and id of those without subagents, the latest
-  // first and at most ?1; the second, of the session ?1, each record's name, time and JSON in their order. Only in a
-  // database with such a table.
+  // first and at most ?1; the second, of the session ?1, each record's name, time and JSON (null where it is broken) in
+  // their order. Only in a database with such a table.
   struct Database {
     std::string_view file;  // below the agent's folder; below the checkout where that has one of its own
     std::string_view table;
@@ -82,7 +82,8 @@ std::string directory_of_antigravity(const std::filesystem::path& conversation);
 const json::Value& member(const json::Value& value, std::string_view name);
 // The text of a message: a text itself, or the parts that hold some.
 std::string message_text(const json::Value* content);
-// "2026-12-31T21:42:41.878Z" from milliseconds since 1970; empty where there are none.
+// "2026-12-31T21:42:41.878Z" from milliseconds since 1970; empty where there are none, or no such year.
+std::string time_of_millis(std::int64_t millis);
 std::string time_of_millis(const json::Value* millis);
 
 }  // namespace orvane::cli::transcripts

@@ -51,7 +51,7 @@ class Reading {
     std::size_t skipped = read();
     if (std::exchange(skipped_until_, std::nullopt)) skipped = read();  // that is gone by now: all of it
     if (!transcript_.cursor) transcript_.cursor = after;
-    if (skipped > 0) transcript_.losses.push_back(fmt::format("{} records were too long to be read", skipped));
+    if (skipped > 0) transcript_.losses.push_back(fmt::format("{} records could not be read", skipped));
     if (left_out_ > 0) transcript_.losses.push_back(fmt::format("{} older events were left out", left_out_));
     return std::move(transcript_);
   }
