@@ -1,6 +1,7 @@
 // Claude Code: ~/.claude/projects/<folder>/<session>.jsonl
 #include <re2/re2.h>
 
+#include "base/text.h"
 #include "cli/transcripts/forms.h"
 #include "core/prompt_words.h"
 
@@ -25,10 +26,9 @@ void read_part(const json::Value& record, const json::Value& part, bool is_user,
     teller.result(json::text_of(part, "tool_use_id"), {{"tool_response", own ? *own : member(part, "content")}},
                   has_failed, place);
     // Who refuses a call, or a plan, says there what to do in its place.
-    constexpr std::string_view answer = "the user said:\n";
     const std::string text = has_failed ? message_text(json::find(part, "content")) : "";
-    if (const std::size_t at = text.find(answer); at != text.npos && text.starts_with("The user doesn't want to"))
-      teller.prompt(std::string_view(text).substr(at + answer.size()), place);
+    if (const std::size_t at = text.find(before_correction); at != text.npos && text.starts_with("The user doesn't want to"))
+      teller.unheard_prompt(text::trim(std::string_view(text).substr(at + before_correction.size())), place);
   }
 }
 

@@ -35,13 +35,14 @@ void Teller::take(Event event) {
   if (told_.insert(event.id).second) take_(std::move(event));
 }
 
-void Teller::prompt(std::string_view text, std::size_t part) {
+void Teller::prompt(std::string_view text, std::size_t part, bool is_unheard) {
   text = without_prompt_additions(agent_, text);
   if (text::is_blank(text)) return;
   end();  // whoever says it
   if (!own_text(text)) return;
   Event prompt = event(HookEvent::user_prompt, "prompt", part);
   prompt.text = text;
+  prompt.is_unheard = is_unheard;
   take(std::move(prompt));
 }
 

@@ -24,6 +24,7 @@ struct Event {
   // said right before it, as a part of the same answer.
   bool ends_turn = true;
   std::string said_before{};
+  bool is_unheard = false;  // a prompt that no hook tells
   bool is_cut_off = false;  // a turn without an answer: its user has stopped the agent
   // Of a tool.
   std::string tool{};
@@ -52,7 +53,9 @@ class Teller {
 
   // `part` is the place within the record. It is a part of the event's id, so it must never change.
   // Texts that the agent, or a program around it, has put into the user's turn are left out.
-  void prompt(std::string_view text, std::size_t part = 0);
+  void prompt(std::string_view text, std::size_t part = 0) { prompt(text, part, false); }
+  // The same where the agent's hooks are silent.
+  void unheard_prompt(std::string_view text, std::size_t part) { prompt(text, part, true); }
   void answer(std::string_view text, std::size_t part = 0);
   // The user has stopped the agent.
   void cut_off();
@@ -70,6 +73,7 @@ class Teller {
   };
   Event event(HookEvent kind, std::string_view what, std::size_t part) const;
   void take(Event event);
+  void prompt(std::string_view text, std::size_t part, bool is_unheard);
   void go_on();
 
   const AgentKind agent_;

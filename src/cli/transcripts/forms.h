@@ -93,6 +93,9 @@ Reader read_pi();
 
 std::string directory_of_antigravity(const std::filesystem::path& conversation);
 
+// Stands in Claude Code's records before what somebody says who refuses a tool.
+constexpr std::string_view before_correction = "the user said:";
+
 // The UUID at the end of a file's name, or before the first "_" there.
 std::string_view uuid_in(std::string_view name);
 

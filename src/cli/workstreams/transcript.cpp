@@ -8,6 +8,7 @@
 #include "cli/settings/capture_mode.h"
 #include "cli/transcripts/forms.h"
 #include "cli/transcripts/reading.h"
+#include "core/agents/own_tools.h"
 #include "core/agents/tool_call.h"
 #include "core/clean_text.h"
 #include "core/untrusted_history.h"
@@ -103,7 +104,8 @@ class Reading {
 
   void fill(NewEvent& entry, HookEvent kind, const json::Value& payload) const {
     entry.metadata = json::Object();
-    if (const auto call = read_tool_call(payload)) entry.metadata.get_object()["tool"] = call->name;
+    const auto call = read_tool_call(payload);
+    if (call) entry.metadata.get_object()["tool"] = call->name;
     switch (kind) {
       case HookEvent::pre_tool_use:
         entry.kind = EventKind::tool_call;
@@ -112,7 +114,8 @@ class Reading {
       case HookEvent::post_tool_use:
         entry.kind = EventKind::tool_result;
         // What the agent has looked up of earlier work is there already.
-        entry.content = without_history(hooks::tool_output(session_.agent, payload));
+        if (!call || own_call(*call) == OwnCall::no)
+          entry.content = without_history(hooks::tool_output(session_.agent, payload));
         break;
       case HookEvent::stop:
         entry.role = "assistant";
