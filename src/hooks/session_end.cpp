@@ -160,7 +160,7 @@ void SessionEnds::hand_on_elsewhere(const sessions::Session& session, bool is_wa
 void SessionEnds::close(db::Connection& db, const sessions::Session& session, const SessionPage& page,
                         Micros at) const {
   sessions::end(db, session.id, page.version, at, page.observations);
-  if (config_.consolidate_on_session_end) consolidation_queue::add(db, session.id, now_micros());
+  if (is_for_model(page)) consolidation_queue::add(db, session.id, now_micros());
 }
 
 void SessionEnds::end(const sessions::Session& session, const End& end) {
@@ -222,10 +222,10 @@ void SessionEnds::write_pages(const std::stop_token& stop) {
   for (const sessions::Silent& silent : resting) {
     if (stop.stop_requested()) return;
     try {
-      write_page(silent.session);
+      const SessionPage page = write_page(silent.session);
       store_.write("note_session_page", [&](db::Connection& db) {
         sessions::note_page(db, silent);
-        if (config_.consolidate_on_session_end) consolidation_queue::add_open(db, silent.session.id, now_micros());
+        if (is_for_model(page)) consolidation_queue::add_open(db, silent.session.id, now_micros());
       });
     } catch (const std::exception& error) {
       log_idle.warn("the page of a session that rests could not be written; trying again later",

@@ -73,6 +73,10 @@ class SessionEnds {
   void close(db::Connection& db, const sessions::Session& session, const knowledge::SessionPage& page,
              Micros at) const;
   void end_if_silent(const sessions::Silent& silent, Silenced& done);
+  // Whoever has begun a page goes on with it.
+  bool is_for_model(const knowledge::SessionPage& page) const {
+    return config_.consolidate_on_session_end || (has_model_ && page.is_by_model);
+  }
   void commit_soon();
 
   Store& store_;

@@ -181,6 +181,7 @@ constexpr Migration migrations[] = {
     {130, "listed_messages"},
     {131, "runs_by_session"},
     {138, "pages_of_open_sessions"},
+    {139, "conversations_begun_anew"},
 };
 
 struct Applied {

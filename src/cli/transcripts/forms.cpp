@@ -10,8 +10,9 @@ std::span<const Form> forms() {
   using Id = Form::Id;
   static constexpr Form rows[] = {
       {.agent = claude_code, .folders = 1, .prefix = "", .suffix = ".jsonl", .id = Id::file,
-       .record_id = "uuid", .copies_records = true, .reader = read_claude_code},
-      {.agent = codex, .folders = 3, .prefix = "rollout-", .suffix = ".jsonl", .id = Id::uuid, .reader = read_codex},
+       .record_id = "uuid", .copies_records = true, .node = claude_code_node, .reader = read_claude_code},
+      {.agent = codex, .folders = 3, .prefix = "rollout-", .suffix = ".jsonl", .id = Id::uuid, .pieces = codex_pieces,
+       .reader = read_codex},
       {.agent = antigravity_cli, .prefix = "", .suffix = ".db", .id = Id::file,
        .records = "../brain/{}/.system_generated/logs/transcript_full.jsonl"
                   " ../brain/{}/.system_generated/logs/transcript.jsonl",
@@ -31,9 +32,9 @@ std::span<const Form> forms() {
        .records = "messages.jsonl", .reader = read_kiro_3},
       // The year. Subagents have files with names in a folder beside it.
       {.agent = omp, .folders = 1, .prefix = "20", .suffix = ".jsonl", .id = Id::behind_underscore,
-       .copies_records = true, .reader = read_pi},
+       .copies_records = true, .node = pi_node, .reader = read_pi},
       {.agent = pi, .folders = 1, .prefix = "", .suffix = ".jsonl", .id = Id::behind_underscore,
-       .copies_records = true, .reader = read_pi},
+       .copies_records = true, .node = pi_node, .reader = read_pi},
       {.agent = open_code, .database = Form::Database{
            .file = "opencode.db", .table = "part",
            .sessions = "SELECT directory, time_updated, id FROM session WHERE parent_id IS NULL"
@@ -70,6 +71,12 @@ std::span<const Form> forms() {
        .reader = read_crush},
   };
   return rows;
+}
+
+std::string_view uuid_in(std::string_view name) {
+  constexpr std::size_t length = 36;
+  name = name.substr(0, name.find('_'));
+  return name.substr(name.size() - std::min(length, name.size()));
 }
 
 const json::Value& member(const json::Value& value, std::string_view name) {
