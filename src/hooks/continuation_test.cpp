@@ -25,7 +25,7 @@ TEST(ContinuationTest, RunsWithoutWordsLeaveRoomForThoseOfOthers) {
 TEST(ContinuationTest, TellsWhatWasSaidInItsOrderAndHowItEnded) {
   std::vector<Event> events;
   const auto say = [&](const char* role, std::string content, std::string time) {
-    Event event;
+    Event event{};
     event.sequence = static_cast<std::int64_t>(events.size()) + 1;
     event.kind = EventKind::message;
     event.role = role;

@@ -53,7 +53,7 @@ TEST(FormsTest, TellWhatPeopleAndToolsHaveSaid) {
 {"type":"user","uuid":"5","timestamp":"2026-12-01T10:00:03Z","toolUseResult":"Error: it is gone","message":{"content":[{"type":"tool_result","tool_use_id":"t1","is_error":true,"content":"gone"}]}}
 {"type":"user","uuid":"6","timestamp":"2026-12-01T10:00:04Z","isCompactSummary":true,"message":{"content":"The user wants lamps."}}
 {"type":"assistant","uuid":"7","timestamp":"2026-12-01T10:00:05Z","message":{"content":[{"type":"text","text":"None."}]}})",
-       {"user-prompt: Count the lamps", R"(pre-tool-use: Bash {"command":"ls"})",
+       {"user-prompt: Count the lamps", "said: I look.", R"(pre-tool-use: Bash {"command":"ls"})",
         R"(post-tool-use: Bash {"command":"ls"} failed {"tool_response":"gone"})", "stop: None."}},
       {claude_code,
        R"({"type":"user","uuid":"1","timestamp":"2026-12-01T10:00:01Z","message":{"content":"<command-message>fix</command-message>\n<command-name>/fix</command-name>\n<command-args>the lamps</command-args>"}}
