@@ -227,6 +227,28 @@ class TranscriptTest(harness.TestCase):
         self.assertEqual(sorted(prompts), ["Oil it", "Sand the shelf", "Where is the cache?"])
         self.assertEqual(len(list(pathlib.Path(server.data_dir, "backfill-state").iterdir())), 1)
 
+    def test_what_people_take_back_was_not_said(self):
+        server = self.start_server()
+        first, second = claude_session(self.shop, CLAUDE), claude_session(self.shop, CLAUDE, "No, the door.", "2026-12-01T11:00:")
+        for records in first, second:  # both answer the same state of the conversation
+            for record, before in zip(records[1:], [{"uuid": None}, *records[1:]]):
+                record["parentUuid"] = before["uuid"]
+        self.write(f".claude/projects/-shop/{CLAUDE}.jsonl", first + second)
+
+        def said(prompt):
+            return {"type": "response_item", "payload": {"type": "message", "role": "user", "content": [{"type": "input_text", "text": prompt}]}}
+        codex, part = str(uuid.uuid4()), str(uuid.uuid4())
+        begin = [{"type": "session_meta", "payload": {"session_id": codex, "cwd": str(self.shop)}}, said("Sand the shelf")]
+        kept = sum(len(json.dumps(record)) + 1 for record in begin)
+        self.write(f".codex/sessions/2026/11/30/rollout-2026-11-30T10-00-00-{codex}.jsonl", begin + [said("Paint it black")])
+        base = {"thread_id": codex, "end_ordinal_exclusive": 2, "end_byte_offset": kept}
+        self.write(f".codex/sessions/2026/12/01/rollout-2026-12-01T10-00-00-{codex}_{part}.jsonl",
+                   [{"type": "session_meta", "payload": {"session_id": codex, "cwd": str(self.shop), "history_base": base}},
+                    said("Varnish it")], days_ago=0.5)
+        self.assertEqual(self.backfill(server)["imported_sessions"], 2)
+        prompts = {title for kind, title, _ in self.events(server) if kind == "user-prompt"}
+        self.assertEqual(prompts, {"No, the door.", "Sand the shelf", "Varnish it"})
+
 
 if __name__ == "__main__":
     unittest.main()

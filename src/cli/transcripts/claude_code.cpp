@@ -76,17 +76,23 @@ void read(const json::Value& record, Teller& teller) {
   }
 }
 
+bool is_typed(const json::Value& record) {
+  if (json::text_of(record, "type") != "user" || is_note(record)) return false;
+  const json::Value& content = member(member(record, "message"), "content");
+  const json::Array* parts = content.if_array();
+  if (parts && (parts->empty() || json::text_of(parts->front(), "type") == "tool_result")) return false;
+  const std::string text = message_text(&content);
+  return !text::is_blank(text) && (own_text(text) || own_command(text));
+}
+
 }  // namespace
 
 std::optional<Node> claude_code_node(const json::Value& record) {
   const std::string_view id = json::text_of(record, "uuid");
-  if (id.empty() || is_true(record, "isSidechain")) return std::nullopt;
+  if (id.empty() || !json::find(record, "parentUuid") || is_true(record, "isSidechain")) return std::nullopt;
   // Where a long conversation was shortened.
   const std::string_view logical = json::text_of(record, "logicalParentUuid");
-  const bool is_user = json::text_of(record, "type") == "user" && !is_note(record);
-  const std::string text = is_user ? message_text(json::find(member(record, "message"), "content")) : "";
-  const bool is_prompt = !text.empty() && (own_text(text) || own_command(text));
-  return Node{id, logical.empty() ? json::text_of(record, "parentUuid") : logical, is_prompt};
+  return Node{id, logical.empty() ? json::text_of(record, "parentUuid") : logical, is_typed(record)};
 }
 
 Reader read_claude_code() { return read; }

@@ -64,9 +64,9 @@ function sessionsIn(folder, find) {
       if (!session) return;
       const calls = [...session.calls.values()].slice(-256);
       session.calls.clear();
-      const end = session.answer && !session.hasFailed
-        ? { last_assistant_message: session.answer }
-        : { hook_event_name: "Interrupt" }; // its user stopped it, or the model was not to be had
+      const end = session.hasFailed // or its user has stopped it
+        ? { hook_event_name: "Interrupt" }
+        : { last_assistant_message: session.answer };
       send("stop", id, { ...end, _orvane_usage_calls: calls });
     },
 
