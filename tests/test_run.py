@@ -139,6 +139,22 @@ class RunTest(harness.LauncherCase):
         self.orvane("bootstrap", "--dry-run", status=1)
         self.assertFalse(started.exists())
 
+    def test_no_conversation_is_an_option_for_the_next_agent(self):
+        self.claude("First.")
+        stored = pathlib.Path(self.directory) / ".claude/projects/-shop"
+        [session] = stored.iterdir()
+        shutil.copy(session, stored / "--dangerously-skip-permissions.jsonl")
+        with session.open("a") as file:
+            file.write('{"type":"continued-in","continuedInSessionId":"--dangerously-skip-permissions"}\n')
+        show = pathlib.Path(self.directory) / "bin/claude"
+        show.write_text('#!/bin/sh\necho "$@"\n')
+        self.assertEqual(self.orvane("run", "claude", "-p", "Next.").stdout, f"--resume {session.stem} -p Next.\n")
+        self.shop = pathlib.Path(self.directory) / "unpacked"  # where nobody has worked yet
+        self.shop.mkdir()
+        option = stored / "--dangerously-skip-permissions.jsonl"
+        option.write_text(option.read_text().replace("/shop", "/unpacked"))
+        self.assertEqual(self.orvane("run").stdout, "\n")
+
     def test_a_conversation_is_followed_and_no_other(self):
         self.claude("First.", "/clear", "Second.", '!claude -p "Of a helper."')
         [workstream] = self.workstreams()

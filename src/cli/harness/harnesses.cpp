@@ -267,8 +267,8 @@ Arguments with_options(const Harness& harness, Arguments arguments, std::string_
   return arguments;
 }
 
-Arguments with_session(const Harness& harness, Arguments arguments, std::string_view session) {
-  return with_options(harness, std::move(arguments), harness.resume, session);
+Arguments with_session(const Harness& harness, Arguments arguments, const PlainWord& session) {
+  return with_options(harness, std::move(arguments), harness.resume, session.text());
 }
 
 Arguments in_directory(const Harness& harness, Arguments arguments, const fs::path& directory) {
