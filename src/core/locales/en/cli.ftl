@@ -872,6 +872,8 @@ cli-doctor-settings-changed-fix = { $place ->
         [elsewhere] Start the server anew on its machine.
        *[here] { $command }
     }
+cli-doctor-disk-read-only = The disk of { $path } is read-only: no server can keep anything there.
+cli-doctor-disk-read-only-fix = Linux makes a disk so after an error: `sudo dmesg` says which. Start the server when the disk takes changes again.
 cli-doctor-disk-full = Only { $free } are free for { $path }.
 cli-doctor-disk-full-fix = Make room on that disk: without it nothing more can be kept.
 cli-doctor-events-failed = { $count } event(s) of agents could not be stored since the server started.

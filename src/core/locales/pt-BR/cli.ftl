@@ -876,6 +876,8 @@ cli-doctor-settings-changed-fix = { $place ->
         [elsewhere] Reinicie o servidor na máquina dele.
        *[here] { $command }
     }
+cli-doctor-disk-read-only = O disco de { $path } está somente para leitura: nenhum servidor consegue guardar nada lá.
+cli-doctor-disk-read-only-fix = O Linux deixa um disco assim depois de um erro: `sudo dmesg` diz qual. Inicie o servidor quando o disco aceitar mudanças de novo.
 cli-doctor-disk-full = Só há { $free } livres para { $path }.
 cli-doctor-disk-full-fix = Libere espaço nesse disco: sem ele nada mais pode ser guardado.
 cli-doctor-events-failed = { $count } evento(s) de agentes não puderam ser guardados desde o início do servidor.
