@@ -690,6 +690,7 @@ cli-setup-has-problems = setup finished with { $count } problem(s). Mend them an
 cli-setup-done = orvane is set up.
 cli-setup-start-server = One step is left to you. Start the server, and leave it running: `{ $orvane } serve --transport http`
 cli-setup-no-agents = No agent is connected yet: `{ $orvane } setup --agent <name>` connects one.
+cli-setup-paste = { $agent } is not connected yet: only you change its settings. Put there what `{ $orvane } install-hooks --agent { $name }` and `{ $orvane } install-mcp --client { $name }` print; each says where.
 cli-setup-ask = Start { $agents } anew, then ask: "{ $question }" A new memory is empty. Every session from now on fills it.
 cli-setup-page = Open this page to choose your agents and apply:
 cli-setup-page-over-ssh = It answers on this machine alone. Over SSH, forward its port first: ssh -L { $port }:127.0.0.1:{ $port } <host>

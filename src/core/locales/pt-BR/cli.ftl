@@ -694,6 +694,7 @@ cli-setup-has-problems = o setup terminou com { $count } problema(s). Corrija-os
 cli-setup-done = O orvane está configurado.
 cli-setup-start-server = Falta um passo seu. Inicie o servidor e deixe-o em execução: `{ $orvane } serve --transport http`
 cli-setup-no-agents = Nenhum agente está conectado ainda: `{ $orvane } setup --agent <nome>` conecta um.
+cli-setup-paste = O { $agent } ainda não está conectado: só você muda as configurações dele. Ponha lá o que `{ $orvane } install-hooks --agent { $name }` e `{ $orvane } install-mcp --client { $name }` mostram; cada um diz onde.
 cli-setup-ask = Reinicie { $agents } e pergunte: "{ $question }" Uma memória nova está vazia. Cada sessão a partir de agora a preenche.
 cli-setup-page = Abra esta página para escolher seus agentes e aplicar:
 cli-setup-page-over-ssh = Ela responde só nesta máquina. Por SSH, encaminhe antes a porta: ssh -L { $port }:127.0.0.1:{ $port } <host>
