@@ -473,7 +473,7 @@ cli-bootstrap-stayed =
         [one] note: { $count } file stays here: .orvane.toml keeps it from the memory, it lies outside the checkout, or it can't be read.
        *[other] note: { $count } files stay here: .orvane.toml keeps them from the memory, they lie outside the checkout, or they can't be read.
     }
-cli-bootstrap-no-sources = no input sources collected: wrong repo path, or every --exclude-* flag combined to drop everything. Remove at least one --exclude-* flag or point --repo-path at a directory with a README, docs/, or commits. A very small --max-input-tokens has room for nothing.
+cli-bootstrap-no-sources = no input sources collected: no README, no docs/, and no commit that says why (120 characters, or a subject like "fix: …"). Or wrong repo path, or every --exclude-* flag combined to drop everything. Remove at least one --exclude-* flag or point --repo-path at a directory with a README, docs/, or commits. A very small --max-input-tokens has room for nothing.
 cli-bootstrap-begins = Sending { $sources } sources of { $workspace }/{ $project } to { $server }: about { $tokens } input tokens in { $calls } LLM call(s), which may take minutes. If it is interrupted, `orvane bootstrap --resume` goes on.
 cli-bootstrap-interrupted = the answer did not come. What the model has said so far is kept: the same command with --resume goes on behind it.
 cli-bootstrap-planned = { "\u000A" }Dry-run complete for { $workspace }/{ $project }{ "\u000A" }
@@ -1073,6 +1073,14 @@ cli-grant-none = (no grants)
 cli-grant-none-hint = Open projects admit every user regardless; a restricted project with no grants admits only root.
 
 cli-project-setting-access = setting project access
+cli-project-init-wants-terminal = `orvane project init` needs an interactive terminal
+cli-project-init-exists = { $path } already exists; refusing to overwrite it
+cli-project-init-workspace = Workspace
+cli-project-init-project = Project
+cli-project-init-question = { $what } [{ $usual }]: { "" }
+cli-project-init-no-name = Enter a non-empty name without '/', '\', spaces or control characters.
+cli-project-init-created = Created { $path }.
+cli-project-init-commit = Commit it so every checkout and worktree of this repository routes the same way.
 cli-project-access-changed = { $project } is now { $mode } (was { $previous }).
 cli-project-access-unchanged = { $project } was already { $mode }; nothing changed.
 cli-project-without-access = These users have written to { $project } and hold no grant, so they are now refused:

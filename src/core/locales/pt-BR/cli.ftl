@@ -477,7 +477,7 @@ cli-bootstrap-stayed =
         [one] nota: { $count } arquivo fica aqui: .orvane.toml o mantém fora da memória, ele está fora do checkout ou não pode ser lido.
        *[other] nota: { $count } arquivos ficam aqui: .orvane.toml os mantém fora da memória, eles estão fora do checkout ou não podem ser lidos.
     }
-cli-bootstrap-no-sources = nenhum material coletado: o caminho do repositório está errado, ou as opções --exclude-* juntas excluem tudo. Retire ao menos uma opção --exclude-* ou aponte --repo-path para um diretório com README, docs/ ou commits. Com um --max-input-tokens muito pequeno nada cabe.
+cli-bootstrap-no-sources = nenhum material coletado: nem README, nem docs/, nem um commit que diga por quê (120 caracteres, ou um assunto como "fix: …"). Ou o caminho do repositório está errado, ou as opções --exclude-* juntas excluem tudo. Retire ao menos uma opção --exclude-* ou aponte --repo-path para um diretório com README, docs/ ou commits. Com um --max-input-tokens muito pequeno nada cabe.
 cli-bootstrap-begins = Enviando { $sources } textos de { $workspace }/{ $project } a { $server }: cerca de { $tokens } tokens de entrada em { $calls } chamada(s) ao LLM, o que pode levar minutos. Se for interrompido, `orvane bootstrap --resume` continua.
 cli-bootstrap-interrupted = a resposta não veio. O que o modelo já disse está guardado: o mesmo comando com --resume continua dali.
 cli-bootstrap-planned = { "\u000A" }Simulação concluída para { $workspace }/{ $project }{ "\u000A" }
@@ -1077,6 +1077,14 @@ cli-grant-none = (nenhuma permissão)
 cli-grant-none-hint = Projetos abertos aceitam todos os usuários de qualquer forma; um projeto restrito sem permissões só aceita o root.
 
 cli-project-setting-access = ao mudar o acesso ao projeto
+cli-project-init-wants-terminal = `orvane project init` precisa de um terminal interativo
+cli-project-init-exists = { $path } já existe, e não será sobrescrito
+cli-project-init-workspace = Workspace
+cli-project-init-project = Projeto
+cli-project-init-question = { $what } [{ $usual }]: { "" }
+cli-project-init-no-name = Digite um nome não vazio, sem '/', '\', espaços nem caracteres de controle.
+cli-project-init-created = { $path } foi criado.
+cli-project-init-commit = Faça commit dele, para que cada checkout e worktree deste repositório leve ao mesmo lugar.
 cli-project-access-changed = { $project } agora é { $mode } (era { $previous }).
 cli-project-access-unchanged = { $project } já era { $mode }; nada mudou.
 cli-project-without-access = Estes usuários escreveram em { $project } e não têm permissão, então agora são recusados:
