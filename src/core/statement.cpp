@@ -176,4 +176,13 @@ Agreement relate(const Statement& first, const Statement& later) {
   return has_other ? Agreement::alternative : Agreement::none;
 }
 
+bool may_exclude(const Statement& a, const Statement& b) {
+  const auto is_part = [](const WordSet& part, const WordSet& whole) { return std::ranges::includes(whole, part); };
+  for (const Claim& one : a.claims)
+    for (const Claim& other : b.claims)
+      if (one.is_negated != other.is_negated && (is_part(one.about, other.about) || is_part(other.about, one.about))) return true;
+  const Agreement agreement = relate(a, b);
+  return agreement == Agreement::opposite || agreement == Agreement::alternative;
+}
+
 }  // namespace orvane

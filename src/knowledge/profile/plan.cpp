@@ -75,8 +75,13 @@ class Planner {
   ProfilePlan plan(const std::vector<const Known*>& evidence) {
     std::map<std::string, std::vector<const Known*>> stacks;
     std::vector<const Known*> statements;
+    std::vector<const Known*> doubts;
     for (const Known* said : evidence) {
       if (!counts(*said)) continue;
+      if (!said->doubt.empty()) {
+        doubts.push_back(said);
+        continue;
+      }
       if (said->source == Source::stack)
         stacks[said->statement].push_back(said);
       else
@@ -91,6 +96,7 @@ class Planner {
     const auto clusters = clusters_of(std::move(statements));
     for (const Cluster& cluster : clusters) note_choice(cluster);
     for (const Cluster& cluster : clusters) plan_cluster(cluster);
+    if (!is_of_several_) tell_doubts(doubts);
     std::erase_if(plan_.outdated, [&](const std::string& path) { return claimed_.contains(path); });
     return std::move(plan_);
   }
@@ -126,6 +132,19 @@ class Planner {
         std::ranges::find(plan_.blocked, said.statement) == plan_.blocked.end())
       plan_.blocked.push_back(said.statement);
     return false;
+  }
+
+  // The latest of those that nobody has typed since.
+  void tell_doubts(const std::vector<const Known*>& doubts) {
+    constexpr std::size_t most = 10;
+    std::set<std::string> told = quotes_;
+    for (const WaitingPreference& waiting : plan_.waiting) told.insert(std::string(SpokenText(waiting.statement).words()));
+    std::size_t count = 0;
+    for (const Known* said : doubts)
+      if (count < most && told.insert(quote_of(*said)).second) {
+        plan_.waiting.push_back({.statement = said->statement, .projects = 1, .doubt = said->doubt});
+        ++count;
+      }
   }
 
   // Whether somebody has taken back all that the line is about, as far as it reaches. In a profile of several people nobody
@@ -414,6 +433,7 @@ const record::Table& WaitingPreference::table() {
                               record::required<&W::needs>("needs"),
                               record::defaulted<&W::sessions_needed>("sessions_needed"),
                               record::defaulted<&W::contributors_needed>("contributors_needed"),
+                              record::optional<&W::doubt>("doubt").left_out(),
                           });
   return table;
 }
