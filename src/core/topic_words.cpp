@@ -5,6 +5,7 @@
 
 #include "base/text.h"
 #include "core/language.h"
+#include "core/stem.h"
 #include "core/title_key.h"
 
 namespace orvane {
@@ -96,7 +97,8 @@ double similarity(const WordSet& a, const WordSet& b) {
   return shared == 0 ? 0 : static_cast<double>(shared) / static_cast<double>(all);
 }
 
-double likeness(const WordSet& a, const WordSet& b) {
+double likeness(const WordSet& one, const WordSet& other) {
+  const WordSet a = stems_of(one), b = stems_of(other);
   const bool is_part =
       a.size() < b.size() ? std::ranges::includes(b, a) : std::ranges::includes(a, b);
   return is_part ? similarity(a, b) : 0;

@@ -20,7 +20,7 @@ WordSet words_of_key(std::string_view key);
 double similarity(const WordSet& a, const WordSet& b);
 constexpr double same_topic = 0.5;  // from here on they are one
 // The same, but 0 where each has a word of its own: tests before a commit are another thing than
-// lint before a commit.
+// lint before a commit. Whatever the forms of their words: "functions", "each function".
 double likeness(const WordSet& a, const WordSet& b);
 
 // Those words of a topic that another has too, in whatever form: "commit" and "commits".
