@@ -4,8 +4,6 @@ the time. Everybody's words lie where they belong, and the stranger finds none o
 
 import json
 import os
-import re
-import shutil
 import sqlite3
 import subprocess
 import unittest
@@ -27,6 +25,7 @@ class TeamTest(harness.TestCase):
                                         ORVANE_AUTH__TOKEN_PEPPER="pepper", **settings)
         self.keys = {name: self.add_person(name) for name in ("anna", "cleo", "dan")}
         self.words = 0
+        self.closed_words = set()
 
     def database(self):
         return sqlite3.connect(os.path.join(self.server.data_dir, "db", "memory.sqlite"))
@@ -43,7 +42,7 @@ class TeamTest(harness.TestCase):
 
     def change(self, *words):
         """What an operator does with a command."""
-        done = self.run_program(*words, "--confirm", "--force", ORVANE_SERVER_URL=self.server.url, ORVANE_AUTH_TOKEN="root-token")
+        done = self.run_program(*words, ORVANE_SERVER_URL=self.server.url, ORVANE_AUTH_TOKEN="root-token")
         self.assertEqual(done.returncode, 0, done.stdout + done.stderr)
 
     def close(self, project, workspace="default"):
@@ -129,7 +128,94 @@ class TeamTest(harness.TestCase):
                 " FROM projects p JOIN workspaces w ON w.id = p.workspace_id"
                 " WHERE p.id IN (SELECT project_id FROM observations WHERE body LIKE ?1 OR title LIKE ?1"
                 "  UNION SELECT project_id FROM pages WHERE body LIKE ?1) ORDER BY 1", (f"%{words}%",)).fetchall()
-        return ", ".join(place for place, in found)
+        places = [place for place, in found]
+        if places and not any(place.endswith(" open") for place in places):
+            self.closed_words.add(words)
+        return ", ".join(places)
+
+    def check_stranger(self):
+        """dan finds nothing of what was closed, and hears no name of a closed project."""
+        for words in self.closed_words:
+            self.assertNotIn(f"The {words}", self.call("dan", "memory_query", query=words, **{"global": True}), words)
+
+    # --- The weeks ---
+
+    def test_a_repository_changes_its_address_its_folder_and_its_name(self):
+        wage = self.repository("anna/wage")
+        self.assertEqual(self.works("anna", wage), "wage open")
+        self.close("wage")
+        self.assertEqual(self.says("cleo", "wage"), "wage")
+        self.git(wage, "remote", "add", "origin", "https://git.example/acme/wage.git")
+        self.assertEqual(self.works("anna", wage), "acme-wage")
+        self.git(wage, "remote", "set-url", "origin", "https://git.example/acme/wages.git")
+        self.assertEqual(self.works("anna", wage), "acme-wages")
+        for number, address in enumerate(("git@work:acme/wages.git", "ssh://git@ssh.git.example:443/acme/wages.git", "gh:acme/wages")):
+            clone = self.repository(f"cleo/{number}/wages", address)
+            self.assertNotIn("open", self.works("cleo", clone), address)
+
+        toll = self.repository("anna/toll")
+        self.works("anna", toll)
+        self.close("toll")
+        os.rename(toll, toll + "-new")
+        self.assertEqual(self.works("anna", toll + "-new"), "toll")
+
+        # Two people share an open one. Its memory stays where it is, too.
+        till = self.repository("anna/till")
+        self.works("anna", till)
+        self.says("cleo", "till")
+        self.git(till, "remote", "add", "origin", "https://git.example/acme/till.git")
+        self.works("anna", till)
+        with self.database() as db:
+            self.assertEqual(db.execute("SELECT name FROM projects WHERE name LIKE '%till'").fetchall(), [("acme-till",)])
+        self.check_stranger()
+
+    def test_a_stranger_calls_everything_the_same(self):
+        for name in ("fee", "loan", "lend"):
+            remote = None if name == "fee" else f"https://git.example/acme/{name}"
+            own = self.repository(f"anna/{name}", remote)
+            self.works("anna", own)
+            self.close(name if name == "fee" else f"acme-{name}")
+        self.reports("dan", "/x/fee", identity="git.example/acme/fee", identity_src="git_remote", identity_style="path")
+        self.git(os.path.join(self.directory, "anna/fee"), "remote", "add", "origin", "https://git.example/acme/fee.git")
+        self.assertEqual(self.works("anna", os.path.join(self.directory, "anna/fee")), "fee")
+
+        marked = {name: self.folder(f"cleo/{name}", f'project = "{name}"') for name in ("loan", "lend")}
+        for name, folder in marked.items():
+            self.assertEqual(self.works("cleo", folder), f"acme-{name}")
+        self.assertEqual(self.works("dan", self.folder("dan/loan")), "loan-2 open")
+        self.assertEqual(self.works("dan", self.repository("dan/lend", "https://git.example/dan/lend")), "dan-lend open")
+        self.assertEqual(self.says("cleo", "loan"), "acme-loan")
+        for name, folder in marked.items():
+            self.assertEqual(self.works("cleo", folder), f"acme-{name}")
+
+        self.reports("anna", "/srv/rota")
+        self.close("rota")
+        self.assertEqual(self.reports("cleo", "/home/cleo/rota"), "rota")
+        for trap in ("/home/cleo", "/home"):
+            self.reports("dan", trap)
+        self.assertEqual(self.reports("cleo", "/home/cleo/rota"), "rota")
+        self.reports("dan", "/srv/rota/src", repository="/srv/rota/src")
+        self.assertEqual(self.reports("cleo", "/srv/rota/src", repository="/srv/rota"), "rota")
+        self.check_stranger()
+
+    def test_projects_are_renamed_moved_and_joined(self):
+        self.reports("anna", "/srv/staff")
+        self.close("staff")
+        for name, now, command in (
+                ("pays", "pays-now", ("rename-project", "--from", "pays", "--to", "pays-now")),
+                ("fees", "fin/fees", ("move-project", "--project", "fees", "--to-workspace", "fin", "--confirm", "--force")),
+                ("duties", "staff", ("merge-project", "--from", "duties", "--into", "staff", "--confirm", "--force"))):
+            self.reports("anna", f"/srv/{name}")
+            self.close(name)
+            self.reports("dan", f"/x/{name}", identity=f"git.example/dan/{name}", identity_src="git_remote", identity_style="path")
+            self.change(*command)
+            self.assertEqual(self.says("cleo", name), now)
+            self.assertEqual(self.works("cleo", self.folder(f"cleo/{name}", f'project = "{name}"')), now)
+        # Nor does dan learn what they are called now.
+        for route in ("/messages?workspace=default&project=pays", "/api/v1/workspaces/default/projects/pays/pages"):
+            answer = self.server.request("GET", route, headers={"authorization": f"Bearer {self.keys['dan']}"})
+            self.assertNotIn("pays-now", str(answer[2]))
+        self.check_stranger()
 
 
 if __name__ == "__main__":

@@ -289,7 +289,8 @@ class Deciding {
 void keep_up(db::Connection& db, const Project& project, const Decision& decision, const Place& place, const Worker& worker) {
   if (access::denial(db, worker.viewer, project.scope.project, Access::write)) return;
   if (is_known_by_repository(place)) {
-    if (project.identity == place.identity && project.name != place.identity->canonical_name())
+    const bool is_here = project.workspace_name == workspace_for(place);  // else a person has moved it
+    if (is_here && project.identity == place.identity && project.name != place.identity->canonical_name())
       projects::promote(db, project, repository_projects::full_name(db, checkout_at(place)), worker.viewer.user);
   } else if (!is_named(place)) {
     const bool has_moved = decision.why == Reason::earlier_work && project.repo_path && !place.repository.empty() &&

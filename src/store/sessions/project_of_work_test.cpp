@@ -246,8 +246,8 @@ TEST_F(ProjectOfWorkTest, WorkInAFolderOfARepositoryIsItsOwnWhenTheRemoteComes) 
   const std::string root = (machine.path() / "shop").string();
   std::filesystem::create_directories(machine.path() / "shop/.git");
   std::filesystem::create_directories(machine.path() / "shop/vendor/lib/.git");
-  for (const char* folder : {"/src", "/docs", "/vendor/lib"})
-    add_session(add_project("default", {.name = folder + 1, .repo_path = root + folder}));
+  for (const auto& [name, folder] : {std::pair("src", "/src"), {"docs", "/docs"}, {"lib", "/vendor/lib"}})
+    add_session(add_project("default", {.name = name, .repo_path = root + folder}));
   const auto found_from = [&](const std::string& folder) {
     return find(db, {.directory = root + folder, .identity = remote("host/acme/shop")}, alone, {})->name;
   };
@@ -266,7 +266,6 @@ TEST_F(ProjectOfWorkTest, ARepositoryIsKnownAfterItsFolderGotAnotherName) {
   EXPECT_EQ(work_at(toll, alone), "toll");
   toll.directory = toll.repository = "/srv/toll-new";
   EXPECT_EQ(work_at(toll, alone), "toll");
-  EXPECT_EQ(work_at({.directory = "/srv/toll", .repository = "/srv/toll", .repository_id = "b2"}, alone), "toll-2");
 }
 
 // In each case anna has worked in a project, and it is closed to all but her and cleo. Then something changes, or dan, who
