@@ -115,7 +115,7 @@ ResolvedScope resolved(Project project, ScopeSource source) {
 ResolvedScope checked(db::Connection& db, Project project, const Viewer& viewer, Access access,
                       ScopeSource source = ScopeSource::named, std::string_view called = {}) {
   if (auto denial = access::denial(db, viewer, project.scope.project, access)) {
-    if (!called.empty()) denial->project = called;
+    if (!called.empty() && access::denial(db, viewer, project.scope.project, Access::read)) denial->project = called;
     throw ScopeError(Kind::forbidden, denial->advice());
   }
   return resolved(std::move(project), source);
