@@ -3,6 +3,7 @@
 #include "base/http_input.h"
 #include "hooks/query.h"
 #include "store/projects/scope.h"
+#include "store/sessions/listing.h"
 
 namespace orvane::hooks {
 namespace {
@@ -22,11 +23,11 @@ ProjectAnswer project_at(std::string_view query, const Caller& caller, const Con
     using enum work::Decision::What;
     if (decision.what != to_make) {
       const projects::Project project = work::readable(db, decision, place, worker);
-      return {project.workspace_name, project.name, project.scope.project.text(), {}, decision.why};
+      return {project.workspace_name, project.name, project.scope.project.text(), {}, sessions::is_used(db, project.scope), decision.why};
     }
     const std::string directory = decision.directory.value_or("");
     const auto like = decision.project ? std::optional(decision.project->scope.project) : std::nullopt;
-    return {decision.workspace, decision.name, {}, directory, decision.why, scope::Beginning{directory, like}};
+    return {decision.workspace, decision.name, {}, directory, false, decision.why, scope::Beginning{directory, like}};
   });
 }
 
@@ -36,7 +37,8 @@ const record::Table& ProjectAnswer::table() {
       record::required<&ProjectAnswer::project>("project"),
       record::optional<&ProjectAnswer::project_id>("project_id"),
       record::optional<&ProjectAnswer::directory>("directory"),
-      record::required<&ProjectAnswer::why>("why"),
+      record::defaulted<&ProjectAnswer::is_used>("is_used"),
+      record::defaulted<&ProjectAnswer::why>("why"),
   });
   return table;
 }

@@ -20,6 +20,8 @@ struct ProjectAnswer {
   std::optional<std::string> project_id;
   // Without an id, that is what the project will be called, and how it will begin.
   std::optional<std::string> directory{};
+  // Whether anybody has worked there, whoever may see it. Older servers don't say it.
+  bool is_used = true;
   work::Reason why = work::Reason::nothing;
   std::optional<scope::Beginning> beginning{};  // for tools; not a part of the record
 
