@@ -14,7 +14,7 @@ const record::Table& SourceFilesQuery::table() {
 
 std::vector<DescribingPage> source_files(const SourceFilesQuery& query, const Context& context) {
   const Scope project = find_project(context, query.workspace, query.project).ids;
-  return context.store.read([&](db::Connection& db) { return describing_pages(db, project); });
+  return context.store.read([&](db::Connection& db) { return describing_pages(db, project, Reader::everything()); });
 }
 
 }  // namespace orvane::admin

@@ -34,20 +34,27 @@ void note_event(Files& files, const Scope& project, const LedgerEvent& event) {
 }
 
 std::vector<LedgerEvent> forget_events(Files& files, const Scope& project, const std::vector<LedgerEvent>& events) {
-  std::map<std::string, std::map<std::string, LedgerEvent>> lines;
-  for (const LedgerEvent& event : events) lines[file_for(project, event.at)].emplace(line_of(event), event);
-  std::vector<LedgerEvent> found;
+  std::map<std::string, LedgerEvent> forgotten, found;
+  for (const LedgerEvent& event : events) forgotten.emplace(line_of(event), event);
+  if (forgotten.empty()) return {};
   const std::lock_guard lock(changing);
-  for (const auto& [file, forgotten] : lines) {
-    const std::string text = files.is_rotated_ledger(file) ? files.read(file).value_or("") : "";
+  std::vector<std::string> ledgers;  // with the copies that synchronisers make
+  files.for_each(
+      page_file(project.workspace, project.project),
+      [&](const std::string& file) {
+        if (files.is_log_page(file)) ledgers.push_back(file);
+      },
+      Files::Obstacles::passed_over);
+  for (const std::string& file : ledgers) {
+    const std::string text = files.read(file).value_or("");
     std::string rest;
     // A title may go on over several lines.
     for (std::size_t begin = 0, end; begin < text.size(); begin = end) {
       end = text.find("\n" + std::string(beginning), begin);
       end = end == text.npos ? text.size() : end + 1;
-      const std::string line = text.substr(begin, end - begin);
+      std::string line = text.substr(begin, end - begin);
       if (const auto event = forgotten.find(line); event != forgotten.end())
-        found.push_back(event->second);
+        found.insert(*event);
       else
         rest += line;
     }
@@ -56,7 +63,9 @@ std::vector<LedgerEvent> forget_events(Files& files, const Scope& project, const
     else if (rest.size() < text.size())
       files.write(file, rest);
   }
-  return found;
+  std::vector<LedgerEvent> result;
+  for (auto& [line, event] : found) result.push_back(std::move(event));
+  return result;
 }
 
 }  // namespace orvane::wiki

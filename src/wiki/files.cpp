@@ -5,6 +5,7 @@
 
 #include "base/log.h"
 #include "base/text.h"
+#include "base/time.h"
 #include "core/page_path.h"
 #include "wiki/errors.h"
 #include "wiki/page_files.h"
@@ -44,13 +45,31 @@ constexpr std::string_view no_links =
                   fmt::format("{} is larger than a page may be (4 MB)", name_of(path)));
 }
 
-// log-2026-01.md
-bool has_month_name(std::string_view path) {
-  constexpr std::string_view form = "log-0000-00.md";
-  const std::string_view name = name_of(path);
+constexpr std::string_view month_form = "log-0000-00";
+
+bool has_form(std::string_view name, std::string_view form) {
   return std::ranges::equal(name, form, [](char given, char wanted) {
     return wanted == '0' ? given >= '0' && given <= '9' : given == wanted;
   });
+}
+
+// log-2026-01.md
+bool has_month_name(std::string_view path) { return has_form(name_of(path), std::string(month_form) + ".md"); }
+
+// Synchronisers and people call copies "log-2026-01 2.md" or "Copy of log-2026-01.md".
+bool has_month_in_name(std::string_view path) {
+  const std::string_view name = name_of(path);
+  for (std::size_t at = name.find("log-"); at != name.npos; at = name.find("log-", at + 1))
+    if (has_form(name.substr(at, month_form.size()), month_form)) return true;
+  return false;
+}
+
+// "## [2026-01-02T03:04:05Z] user-prompt | Mend the gate"
+bool is_event(std::string_view line) {
+  constexpr std::string_view beginning = "## [";
+  const std::size_t end = line.find("] ");
+  return line.starts_with(beginning) && end != line.npos && line.find(" | ", end) != line.npos &&
+         parse_rfc3339(line.substr(beginning.size(), end - beginning.size()));
 }
 
 }  // namespace
@@ -270,11 +289,14 @@ bool Files::is_page(const std::string& path) const {
 
 bool Files::is_log_page(const std::string& path) const {
   constexpr std::size_t enough = 8192;
-  if (!has_log_name(path)) return false;
+  if (!has_log_name(path) && !has_month_in_name(path)) return false;
   const std::string beginning = read(path, enough).value_or("");
   // A character may be cut in two at the end.
   const std::size_t whole_lines = beginning.size() < enough ? enough : beginning.rfind('\n') + 1;
-  return looks_like_log_page(std::string_view(beginning).substr(0, whole_lines));
+  if (has_log_name(path) && looks_like_log_page(std::string_view(beginning).substr(0, whole_lines))) return true;
+  // Somebody may have written above the events. What people said there is not for everybody who reads the pages.
+  const std::string rest = beginning.size() < enough ? std::string() : read(path).value_or("");
+  return std::ranges::any_of(text::split(rest.empty() ? beginning : rest, '\n'), is_event);
 }
 
 bool Files::is_rotated_ledger(const std::string& path) const {

@@ -98,7 +98,7 @@ class Files {
   void check_tree(const std::string& directory = {}) const;
 
   // Whether a page has its text there: `page_path::is_page` of the path in its project, and no
-  // ledger of events. Those two may have the same name; the content tells them apart.
+  // ledger of events, nor a copy of one. Those two may have the same name; the content tells them apart.
   bool is_page(const std::string& path) const;
   bool is_log_page(const std::string& path) const;
   bool is_rotated_ledger(const std::string& path) const;

@@ -167,6 +167,17 @@ TEST_F(WikiFilesTest, NamesAndContentTellLedgersFromPages) {
   EXPECT_FALSE(files.is_log_page("log.md"));
 
   EXPECT_FALSE(files.append_events("log.md", events)) << "somebody's page";
+
+  const std::string said = "## [2026-01-02T03:04:05Z] user-prompt | Fire Bob\n";
+  for (const char* copy : {"log-2026-01.sync-conflict-20260102-030405-ABCDEFG.md", "log-2026-01 (conflicted copy).md",
+                           "log-2026-01 2.md", "old/Copy of log-2026-01.md"}) {
+    files.write(copy, said);
+    EXPECT_TRUE(files.is_log_page(copy)) << copy;
+  }
+  files.write("log-2026-01.md", "# January\n\n" + std::string(10000, 'x') + "\n" + said);
+  EXPECT_TRUE(files.is_log_page("log-2026-01.md")) << "with a heading of somebody's";
+  files.write("log-2026-01-outage.md", "## [What](why.md) | happened\n");
+  EXPECT_FALSE(files.is_log_page("log-2026-01-outage.md"));
   EXPECT_EQ(files.read("log.md"), "# What I log");
 }
 

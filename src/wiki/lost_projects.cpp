@@ -1,5 +1,7 @@
 #include "wiki/lost_projects.h"
 
+#include <fmt/ranges.h>
+
 #include <algorithm>
 
 #include "base/log.h"
@@ -98,6 +100,19 @@ void settle_pages(db::Connection& db, const Files& files, const Scope& lost, con
   }
 }
 
+// What was in there was for all, so nobody has asked for whom the closed pages are that come now: whoever may read them
+// is up to root.
+void close(db::Connection& db, const projects::Project& project) {
+  if (project.access_mode == AccessMode::restricted) return;
+  const Uuid& id = project.scope.project;
+  project_settings::set_access_mode(db, id, AccessMode::restricted, {});
+  db.run("DELETE FROM project_grants WHERE project_id = ?1", id);
+  db.run("UPDATE projects SET created_by = NULL, created_by_person = NULL WHERE id = ?1", id);
+  log_wiki.warn("a project is closed now, as one of its name on another machine is: only root may read it, until "
+                "`orvane user grant` lets others in",
+                {{"project", project.name}, {"shut_out", fmt::format("{}", fmt::join(access::authors_without_access(db, id), ", "))}});
+}
+
 // In a transaction, with the moves of files that follow from it.
 void take_in(db::Connection& db, const Files& files, projects::Project lost, AccessMode mode) {
   const projects::Project said = lost;
@@ -115,8 +130,7 @@ void take_in(db::Connection& db, const Files& files, projects::Project lost, Acc
   if (const auto heir = projects::successor(db, lost.scope)) return place(said.scope, heir->scope);
   lost.scope.workspace = workspaces::restore_or_join(db, {lost.scope.workspace, lost.workspace_name});
   if (const auto namesake = find_namesake(db, lost)) {
-    if (lost.access_mode == AccessMode::restricted)
-      project_settings::set_access_mode(db, namesake->scope.project, lost.access_mode, {});
+    if (lost.access_mode == AccessMode::restricted) close(db, *namesake);
     settle_pages(db, files, said.scope, namesake->scope);
     place(said.scope, namesake->scope);
     if (namesake->scope.project < lost.scope.project) return;

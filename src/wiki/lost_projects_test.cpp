@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "store/pages/listing.h"
+#include "store/people/users.h"
 #include "store/projects/scope.h"
 #include "store/projects/settings.h"
 #include "store/projects/tombstones.h"
@@ -167,6 +168,29 @@ TEST_F(LostProjectsTest, WhatWasClosedToOthersStaysSo) {
   EXPECT_EQ(owner(session), "user:anna");
   found(project, "sessions/" + nobodys.text() + ".md");
   EXPECT_EQ(owner(nobodys), "user:root");
+}
+
+// Server 2 has an open project of the name that is closed on server 1.
+TEST_F(LostProjectsTest, NobodyGetsIntoAClosedProjectByAnOpenOneOfItsName) {
+  project = add_project("payroll");
+  write("a.md", "secret");
+  store.write("close", [&](db::Connection& db) {
+    project_settings::set_access_mode(db, project.project, AccessMode::restricted, {});
+  });
+  wiki.refresh_scope_manifests();
+  lose(project);
+  const Scope namesake = add_project("payroll");
+  const Uuid dan = store.write("people", [&](db::Connection& db) {
+    const Uuid user = users::create(db, {.username = "dan"}, 1).id;
+    db.run("UPDATE projects SET created_by = ?1 WHERE id = ?2", user, namesake.project);
+    db.run("INSERT INTO project_grants (workspace_id, project_id, user_id, level, granted_at)"
+           " VALUES (?1, ?2, ?3, 'write', 1)",
+           namesake.workspace, namesake.project, user);
+    return user;
+  });
+  EXPECT_TRUE(found(project, "a.md"));
+  EXPECT_TRUE(store.read(
+      [&](db::Connection& db) { return access::denial(db, {.user = dan}, project.project, Access::read); }));
 }
 
 TEST_F(LostProjectsTest, WhatWasPurgedStaysAwayUntilAnotherMachineGoesOnWithIt) {

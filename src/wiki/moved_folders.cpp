@@ -5,8 +5,7 @@
 #include "base/log.h"
 #include "core/project_names.h"
 #include "store/care/project_changes.h"
-#include "store/people/accounts.h"
-#include "store/people/api_credentials.h"
+#include "store/people/ownership.h"
 #include "store/projects/file_moves.h"
 #include "store/projects/settings.h"
 #include "store/projects/successor.h"
@@ -48,9 +47,7 @@ bool follow_access(Wiki& wiki, const projects::Project& project, const projects:
   if (said.access_mode == project.access_mode || project_names::is_for_all(project.name) ||
       project_names::is_private_profile(project.name))
     return false;
-  const bool has_people = wiki.store().read([](db::Connection& db) {
-    return api_credentials::any_valid(db, now_micros()) || accounts::people_sign_in(db);
-  });
+  const bool has_people = wiki.store().read(owner_of_the_rest).has_value();
   if (said.access_mode == AccessMode::open && has_people) return false;
   wiki.store().write("follow_access", [&](db::Connection& db) {
     project_settings::set_access_mode(db, project.scope.project, said.access_mode, {});

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <fstream>
 
+#include "store/people/ownership.h"
 #include "wiki/lost_projects.h"
 #include "wiki/manifests.h"
 #include "wiki/reconciliation.h"
@@ -94,6 +95,24 @@ TEST_F(MovedFoldersTest, WhatAnEditorSavesWhereAProjectWasGetsToWhereItIs) {
   EXPECT_EQ(body(now, "a.md"), "text");
   EXPECT_EQ(body(now, "recovered/a.md"), "changed late");
   EXPECT_FALSE(fs::exists(folder(former)));
+}
+
+// A pull from the operator's laptop, or `git checkout` of last week's files.
+TEST_F(MovedFoldersTest, FilesOpenAClosedProjectOnlyWhereThereIsNobodyElse) {
+  project = add_project("payroll");
+  write("a.md", "text");
+  const auto say = [&](AccessMode mode) {
+    projects::Project there = present();
+    there.access_mode = mode;
+    Manifests(wiki.files()).write(there);
+    take_in_lost_projects(wiki);
+    return present().access_mode;
+  };
+  EXPECT_EQ(say(AccessMode::restricted), AccessMode::restricted);
+  EXPECT_EQ(say(AccessMode::open), AccessMode::open);
+  store.write("a proxy names people", [](db::Connection& db) { return give_rest_to(db, "user:root"); });
+  EXPECT_EQ(say(AccessMode::restricted), AccessMode::restricted);
+  EXPECT_EQ(say(AccessMode::open), AccessMode::restricted);
 }
 
 // Two machines have moved it, or somebody has copied it.

@@ -14,6 +14,7 @@
 #include "core/okf.h"
 #include "core/okf_rules.h"
 #include "core/page_path.h"
+#include "store/pages/listing.h"
 #include "wiki/errors.h"
 #include "wiki/links.h"
 
@@ -78,17 +79,20 @@ class Bundler {
  private:
   void list() {
     const std::string folder = page_file(project_.workspace, project_.project);
+    const auto personal =
+        wiki_.store().read([&](db::Connection& db) { return pages::personal_paths(db, project_); });
     if (wiki_.files().kind(folder) != files::Kind::directory)
       throw WikiError(WikiError::Kind::io, "project has no wiki directory yet");
     wiki_.files().for_each(
         folder,
         [&](const std::string& file) {
           const std::string path = file.substr(folder.size() + 1);
-          if (wiki_.files().is_page(file) &&
-              !path.starts_with(std::string(page_path::proposals) + "/"))
-            paths_.insert(path);
+          if (wiki_.files().is_page(file) && !personal.contains(path)) paths_.insert(path);
         },
         Files::Obstacles::passed_over);
+    if (!personal.empty())
+      note("{} page(s) of single people were left out: their own slots, and what sums up their sessions",
+           personal.size());
   }
 
   // Of the whole bundle. A project may have a page of that name.

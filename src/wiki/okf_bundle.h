@@ -1,6 +1,6 @@
 // The pages of a project as an OKF bundle, a packed folder that other programs read. It is made to
-// be passed on: no secrets, nothing that names the machine, and whatever people have written is
-// brought into the form that its readers expect.
+// be passed on: no secrets, nothing that names the machine, no pages of single people, and whatever
+// people have written is brought into the form that its readers expect.
 #pragma once
 
 #include <string>

@@ -52,7 +52,8 @@ Reconciliation::Report Reconciliation::run(Micros now, const std::stop_token& st
   }
   for (const auto& [scope, stored, found] : listings) {
     for (const auto& [path, version] : stored)
-      if (!page_path::is_page(path)) wiki_.retire_other({scope, path}, version);
+      if (!page_path::is_page(path) || wiki_.files().is_log_page(file_of({scope, path})))
+        wiki_.retire_other({scope, path}, version);
   }
   report.deleted_on_purpose = follow_deletions(listings);
   for (const auto& [scope, stored, found] : listings) {

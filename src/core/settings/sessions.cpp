@@ -79,7 +79,8 @@ const record::Table& AutoScopeSettings::table() {
           .says("Which calls share the project that is being worked on: single (all), per_session "
                 "or per_actor (those of one user and session)."),
       defaulted<&S::session_ttl_secs>("session_ttl_secs")
-          .says("Seconds for which a project counts as worked on after the last event."),
+          .says("Seconds for which a project counts as worked on after the last event, where a call says neither its "
+                "project nor its session."),
       defaulted<&S::max_entries>("max_entries").says("For how many callers it is remembered."),
   });
   return table;

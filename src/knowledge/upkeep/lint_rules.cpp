@@ -78,7 +78,7 @@ void check_drift(db::Connection& db, const Scope& scope, const std::vector<Sourc
   if (drift.empty()) return;
   using Reference = std::tuple<std::string, std::string, std::string>;
   std::set<Reference> described;
-  for (const DescribingPage& page : describing_pages(db, scope))
+  for (const DescribingPage& page : describing_pages(db, scope, Reader::everything()))
     for (const PageSource& source : page.source_files)
       described.emplace(page.path, source.path, source.commit);
 

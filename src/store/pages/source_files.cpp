@@ -40,14 +40,15 @@ const record::Table& SourceDrift::table() {
   return table;
 }
 
-std::vector<DescribingPage> describing_pages(db::Connection& db, const Scope& scope) {
+std::vector<DescribingPage> describing_pages(db::Connection& db, const Scope& scope, const Reader& reader) {
   static const std::string statement = fmt::format(
       "SELECT pg.path, pg.title, pg.tier, pg.frontmatter_json FROM pages pg"
-      " WHERE pg.workspace_id = ?1 AND pg.project_id = ?2 AND {}"
+      " WHERE pg.workspace_id = ?1 AND pg.project_id = ?2 AND {} AND {}"
       " AND json_type(pg.frontmatter_json, '$.source_files') = 'array' ORDER BY pg.path",
-      pages::live("pg", 3));
+      pages::live("pg", 3), pages::visible("pg", 4));
   std::vector<DescribingPage> pages;
-  for (const db::Row& row : db.query(statement, scope.workspace, scope.project, now_micros())) {
+  for (const db::Row& row : db.query(statement, scope.workspace, scope.project, now_micros(), reader.own_slots,
+                                     reader.sessions.sees_all, reader.sessions.owner)) {
     const json::Value frontmatter = json::parse(row.get<std::string_view>(3));
     DescribingPage page{.path = row.get<std::string>(0),
                         .title = row.get<std::string>(1),

@@ -9,6 +9,7 @@
 #include "base/sqlite.h"
 #include "core/page.h"
 #include "core/scope.h"
+#include "store/people/reader.h"
 
 namespace orvane {
 
@@ -36,6 +37,6 @@ struct SourceDrift {
 };
 
 // By path.
-std::vector<DescribingPage> describing_pages(db::Connection& db, const Scope& scope);
+std::vector<DescribingPage> describing_pages(db::Connection& db, const Scope& scope, const Reader& reader);
 
 }  // namespace orvane

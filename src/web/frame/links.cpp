@@ -4,6 +4,7 @@
 
 #include <cmath>
 
+#include "base/text.h"
 #include "base/time.h"
 #include "base/url.h"
 
@@ -36,19 +37,30 @@ std::string history_link(std::string_view workspace, std::string_view project, s
   return fmt::format("{}/h/{}", project_link(workspace, project), encoded_path(path));
 }
 
-std::string with_query(std::string address, const QueryMembers& members) {
+std::string with_query(std::string_view address, const QueryMembers& members) {
+  const std::size_t anchor = std::min(address.find('#'), address.size());
+  const std::string_view whole = address.substr(0, anchor);
+  const std::size_t query = std::min(whole.find('?'), whole.size());
+  std::string changed(whole.substr(0, query));
   char separator = '?';
-  for (const auto& [name, value] : members) {
-    if (value.empty()) continue;
-    address += fmt::format("{}{}={}", separator, name, percent_encode(value));
-    separator = '&';
+  const auto add = [&](std::string_view member) {
+    changed += std::exchange(separator, '&');
+    changed += member;
+  };
+  for (const std::string_view member : text::split(whole.substr(std::min(query + 1, whole.size())), '&')) {
+    const std::string_view name = member.substr(0, member.find('='));
+    if (!member.empty() && !std::ranges::count(members, name, &QueryMembers::value_type::first)) add(member);
   }
-  return address;
+  for (const auto& [name, value] : members)
+    if (!value.empty()) add(fmt::format("{}={}", name, percent_encode(value)));
+  return changed.append(address.substr(anchor));
 }
 
 json::Object paging(const std::string& address, std::uint64_t total, std::uint64_t offset, std::uint64_t shown,
                     std::uint64_t limit) {
-  const auto link = [&](std::uint64_t first) { return fmt::format("{}?offset={}&limit={}", address, first, limit); };
+  const auto link = [&](std::uint64_t first) {
+    return with_query(address, {{"offset", fmt::to_string(first)}, {"limit", fmt::to_string(limit)}});
+  };
   const std::uint64_t last = offset + shown, last_page = std::max<std::uint64_t>(total, 1) - 1;
   const bool has_before = offset > 0, has_behind = last < total;
   return {{"total", total},

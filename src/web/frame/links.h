@@ -17,9 +17,9 @@ std::string session_link(std::string_view workspace, std::string_view project, s
 std::string page_link(std::string_view workspace, std::string_view project, std::string_view path);
 std::string history_link(std::string_view workspace, std::string_view project, std::string_view path);
 
-// An address with members that are given; those without a value are left out.
+// The same address with these members; those without a value are left out. Others that it has, and its anchor, stay.
 using QueryMembers = std::vector<std::pair<std::string_view, std::string>>;
-std::string with_query(std::string address, const QueryMembers& members);
+std::string with_query(std::string_view address, const QueryMembers& members);
 
 // For web/templates/paging.html: which part of a long list a page shows, and the links to the others.
 json::Object paging(const std::string& address, std::uint64_t total, std::uint64_t offset, std::uint64_t shown,

@@ -11,6 +11,13 @@ TEST(LinksTest, NamesMayHoldAnything) {
   EXPECT_EQ(session_link("a", "b", "x"), "w/a/b/s/x");
 }
 
+TEST(LinksTest, AnAddressHasOneQuery) {
+  EXPECT_EQ(with_query("a", {{"q", "x y"}, {"none", ""}}), "a?q=x%20y");
+  EXPECT_EQ(with_query("a?tab=tokens&offset=50#calls", {{"offset", "100"}}), "a?tab=tokens&offset=100#calls");
+  EXPECT_EQ(with_query("a?offset=50#calls", {{"offset", ""}}), "a#calls");
+  EXPECT_EQ(paging("a?sort=new", 120, 50, 50, 50).at("next_link"), "a?sort=new&offset=100&limit=50");
+}
+
 TEST(LinksTest, FiguresAreShort) {
   EXPECT_EQ(compact_count(999), "999");
   EXPECT_EQ(compact_count(999'999), "1000.0k");

@@ -53,7 +53,10 @@ http::Response history_page(const Visit& visit) {
   const ResolvedScope& project = found.project;
   const std::string here = history_link(project.workspace, project.project, path);
   const auto link = [&](std::uint64_t offset) {
-    return with_query(here, {{"limit", fmt::to_string(limit)}, {"offset", offset ? fmt::to_string(offset) : ""}});
+    return with_query(here, {{"from", query.from ? query.from->text() : ""},
+                             {"to", query.to ? query.to->text() : ""},
+                             {"limit", fmt::to_string(limit)},
+                             {"offset", offset ? fmt::to_string(offset) : ""}});
   };
 
   json::Array versions;
