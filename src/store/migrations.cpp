@@ -184,6 +184,7 @@ constexpr Migration migrations[] = {
     {139, "conversations_begun_anew"},
     {140, "vectors_without_events"},
     {142, "doubtful_preferences"},
+    {144, "where_people_worked"},
 };
 
 struct Applied {

@@ -153,7 +153,7 @@ int harvest(Store& store, profile_evidence::Project project, const ProfileSettin
                            .search(news, std::max(project.prompts_until, project.pages_until));
     if (found.empty() && news.prompts.empty() && news.pages.empty()) return count;
     count += store.write("record_profile_harvest", [&](db::Connection& db) {
-      const int added = profile_evidence::add(db, project, found);
+      const int added = profile_evidence::add(db, project, found, news.pages);
       if (!news.has_more()) profile_evidence::end_search(db, project);
       return added;
     });
