@@ -148,11 +148,11 @@ int add(db::Connection& db, const Project& project, const std::vector<Evidence>&
         each.topic, each.category, each.statement, each.quote,
         json::write(record::to_json(each.applies_to)), each.observed_at, each.contributor,
         each.is_general ? "general" : "project", each.confidence, each.doubt);
-    // Found once more, or now surely somebody's own.
+    // Found once more, or now surely somebody's own. Models used to word them.
     if (each.source == Source::prompt)
-      db.run("UPDATE profile_candidates SET doubt = NULLIF(?5, '') WHERE workspace_id = ?1 AND project_id = ?2"
+      db.run("UPDATE profile_candidates SET doubt = NULLIF(?5, ''), statement = ?6 WHERE workspace_id = ?1 AND project_id = ?2"
              " AND source_kind = 'prompt' AND source_ref = ?3 AND quote = ?4 AND (doubt = 'unread' OR ?5 = '')",
-             project.scope.workspace, project.scope.project, each.reference, each.quote, each.doubt);
+             project.scope.workspace, project.scope.project, each.reference, each.quote, each.doubt, each.statement);
   }
   // What a clock that was ahead has dated is read again, and hides nothing that is said later.
   const Micros newest = made_at(Uuid::generate());
