@@ -263,6 +263,8 @@ class Finder {
     std::vector<double> shares;
     for (std::size_t i = 0; i < words.size(); ++i) {
       shares.push_back(count_asked(words[i], function.contains(words[i]) ? function_word : 1, words.size() == 1));
+      for (const std::string& other : fts::other_numbers(words[i]))
+        if (CountedWord* const found = count_word(quoted(other))) found->share = std::max(found->share, shares[i]);
       asked_ += shares.back();
       // "hot fix" is written "hotfix", and "order state machine" OrderStateMachine. Who wrote them as one has none of
       // them alone.
