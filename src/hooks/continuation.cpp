@@ -39,10 +39,8 @@ std::string shortened(std::string_view text, std::size_t bytes) {
 
 // What a tool was given and gave back is evidence, but would take the room of all words. Whoever needs it looks it up.
 std::string told_calls(const Event& last, std::size_t calls, const std::string& names) {
-  const bool is_cut_off = last.kind == EventKind::tool_call;
   return heading(last, "historical tool calls (completed evidence)") +
-         fmt::format("{} tool call{}{}{}\n\n", calls, calls == 1 ? "" : "s", names.empty() ? "" : ": " + names,
-                     is_cut_off ? "; nobody knows whether the last one was finished" : "");
+         fmt::format("{} tool call{}{}\n\n", calls, calls == 1 ? "" : "s", names.empty() ? "" : ": " + names);
 }
 
 // Conversations are read when their agents have ended, or when somebody comes back to them: what was decided last may have

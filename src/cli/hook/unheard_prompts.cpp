@@ -1,5 +1,7 @@
 #include "cli/hook/unheard_prompts.h"
 
+#include <algorithm>
+
 #include "base/digest.h"
 #include "cli/hook/transcript.h"
 #include "cli/transcripts/forms.h"
@@ -16,6 +18,10 @@ FoundPrompts find(const json::Value& payload, AgentKind agent, const std::filesy
   const std::string_view session = json::text_of(payload, "session_id");
   const std::filesystem::path path = json::text_of(payload, "transcript_path");
   if (session.empty() || path.empty() || is_subagent_payload(agent, payload)) return {};
+  const auto form = std::ranges::find_if(transcripts::forms(), [&](const transcripts::Form& each) {
+    return each.agent == agent && !each.before_unheard.empty();
+  });
+  if (form == transcripts::forms().end()) return {};
   const auto cursor_file = cursor_path(data_dir / "hook-state" / "unheard-prompts", session);
   const auto known = read_cursor<TranscriptPlace>(cursor_file);
   auto transcript = Transcript::open(path, known);
@@ -30,14 +36,14 @@ FoundPrompts find(const json::Value& payload, AgentKind agent, const std::filesy
     if (const json::Value* directory = json::find(payload, "cwd")) told["cwd"] = *directory;
     found.prompts.push_back({"unheard_" + digest::sha256_hex_of({session, event.id}).substr(0, 56), std::move(told)});
   });
-  const transcripts::Reader read = transcripts::read_claude_code();
+  const transcripts::Reader read = form->reader();
   while (found.prompts.size() < most_prompts) {
     const auto line = transcript->next_line();
     if (!line) break;
-    if (line->find(transcripts::before_correction) == line->npos) continue;  // most lines are file contents
+    if (line->find(form->before_unheard) == line->npos) continue;  // most lines are file contents
     const json::Value record = json::parse_or_null(*line);
     if (!record.is_object()) continue;
-    teller.begin(json::text_of(record, "uuid"), json::text_of(record, "timestamp"));
+    teller.begin(json::text_of(record, form->record_id), json::text_of(record, "timestamp"));
     read(record, teller);
   }
   if (const TranscriptPlace place = transcript->place(); place != known)

@@ -1,5 +1,5 @@
 // Who refuses a tool, or a plan, says what to do in its place: the very corrections that count. No hook of Claude Code
-// tells them, but its transcript does.
+// tells them, but its records do: see `before_unheard` in core/agents/records.h.
 #pragma once
 
 #include <filesystem>
