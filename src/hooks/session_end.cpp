@@ -6,6 +6,7 @@
 #include "base/log.h"
 #include "base/text.h"
 #include "core/page_path.h"
+#include "core/prompt_parts.h"
 #include "store/people/audit_log.h"
 #include "store/projects/lookup.h"
 #include "store/projects/successor.h"
@@ -31,7 +32,7 @@ constexpr Micros longest_end = 60 * micros_per_second;
 
 std::string in_short(std::string_view prompt) {
   constexpr std::size_t longest = 500;
-  return text::shortened(text::collapse_white_space(prompt), longest);
+  return text::shortened(text::collapse_white_space(shortened(prompt, longest)), longest);
 }
 
 // What to go on with.

@@ -36,7 +36,7 @@
 #include "cli/hook/session_context.h"
 #include "cli/hook/status_line.h"
 #include "cli/hook/token_usage.h"
-#include "cli/hook/unheard_prompts.h"
+#include "cli/hook/unheard.h"
 #include "cli/line/invocation.h"
 #include "cli/settings/capture_mode.h"
 #include "cli/settings/server_profiles.h"
@@ -267,7 +267,7 @@ PendingCursors Hook::capture_prompts() {
     const AntigravityFiles files(env_.home().value_or(""), config_.capture.antigravity_transcript_roots);
     found = read_antigravity(event_.payload, kind_, files, config_.data_dir, Sanitizer());
   } else {
-    found = find_unheard_prompts(event_.payload, agent_, config_.data_dir, Sanitizer());
+    found = find_unheard(event_.payload, agent_, config_.data_dir, Sanitizer());
   }
   for (const FoundPrompt& prompt : found.prompts) {
     const std::string query = this->query("user-prompt", prompt.ingest_key);

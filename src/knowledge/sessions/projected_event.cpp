@@ -7,7 +7,7 @@
 #include "base/text.h"
 #include "core/clip.h"
 #include "core/observation_text.h"
-#include "core/prompt_words.h"
+#include "core/prompt_parts.h"
 
 namespace orvane::knowledge {
 namespace {
@@ -128,8 +128,13 @@ ProjectedEvent::Block ProjectedEvent::block(std::size_t longest_body) const {
   if (provenance && !text::is_blank(provenance->event))
     text += fmt::format("source_event: {}\n", clip(provenance->event, 128, "source event"));
 
+  text.append("body:\n");
+  if (kind == user_prompt && body.size() > longest_body) {  // the question may stand below what was pasted
+    text.append(shortened(body, longest_body)).append("\n");
+    return {std::move(text), true};
+  }
   const std::string_view shown = first_characters(body, longest_body);
-  text.append("body:\n").append(shown);
+  text.append(shown);
   const bool is_cut = shown.size() < body.size();
   if (is_cut)
     text += fmt::format(
@@ -150,8 +155,8 @@ std::optional<std::string> ProjectedEvent::own_text() const {
   if (echoes_memory()) return std::nullopt;
   const std::string_view body = observation.body;
   if (observation.kind == user_prompt) {
-    const auto said = orvane::own_text(with_line_breaks(body));
-    return said && !text::is_blank(*said) ? said : std::nullopt;
+    std::string said = said_in(with_line_breaks(body), Voice::pasted);
+    return text::is_blank(said) ? std::nullopt : std::optional(std::move(said));
   }
   const std::string_view said =
       is_tool_envelope(body) ? observation_text::tool_text_in(body) : body;
