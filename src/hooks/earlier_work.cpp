@@ -69,9 +69,6 @@ std::string told(const sessions::Sequel& sequel) {
       beginning(text::trim(sequel.last_request), 500));
 }
 
-// People say below what they paste what they want.
-std::string in_short(std::string_view prompt, std::size_t bytes) { return beginning(shortened(prompt, bytes), bytes); }
-
 std::string last_requests(const std::vector<Entry>& newest_first,
                           const std::optional<std::string>& request_before) {
   std::vector<std::string> requests;

@@ -97,8 +97,7 @@ TEST_F(SessionPageTest, ShortRequestsStandThereAsAWhole) {
   std::string log;
   for (int i = 0; i < 100; ++i) log += fmt::format("2025-03-01 10:00:00 worker {}: nothing to do\n", i);
   add(user_prompt, "Why is it slow?", log + "\nWhy is it slow?");
-  EXPECT_THAT(page().body, HasSubstr("\n1. Mend the login. Use the new cookie for it.\n2. "));
-  EXPECT_THAT(page().body, HasSubstr("Why is it slow?\n\n## Raw"));
+  EXPECT_THAT(page().body, HasSubstr("\n1. Mend the login. Use the new cookie for it.\n2. Why is it slow?\n\n"));
 }
 
 TEST_F(SessionPageTest, LongSessionsAreShownFromBothEnds) {

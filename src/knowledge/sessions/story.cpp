@@ -46,7 +46,7 @@ void add_prompt(SessionStory& story, const Observation& observation) {
   const std::string& prompt = observation.body.empty() ? observation.title : observation.body;
   if (!is_injected_prompt(observation.title)) {
     story.prompts.push_back(observation.title);
-    story.requests.push_back(text::collapse_white_space(shortened(prompt, longest_request)));
+    story.requests.push_back(in_short(prompt, longest_request));
   }
   if (text::is_blank(prompt) || starts_with_markup_tag(prompt) || is_injected_prompt(prompt))
     return;
