@@ -145,9 +145,11 @@ struct StartingSession {
   bool is_told_by_run(db::Connection& db, const Uuid& session, Micros until) const {
     constexpr Micros late = 30 * micros_per_second;  // hooks tell of an end when all else is there
     if (!run) return false;
-    for (const std::string& name : workstreams::sessions_of(db, run->workstream))
-      if (sessions::id_for(db, name, reader.sessions) == session)
-        return until <= workstreams::last_kept(db, run->workstream, name).value_or(0) + late;
+    for (const std::string& name : workstreams::sessions_of(db, run->workstream)) {
+      if (sessions::id_for(db, name, reader.sessions) != session) continue;
+      const Micros kept_at = workstreams::last_kept(db, run->workstream, name).value_or(0);
+      return until <= kept_at + late && !observations::is_asked_since(db, session, kept_at);
+    }
     return false;
   }
   // What an agent wrote down for others is more than its words.
