@@ -53,6 +53,7 @@ bool opens_order(std::string_view sentence) {
 
 bool names_deed(std::string_view sentence, const SpokenText& spoken) {
   const bool has_adverb = says(spoken, Meaning::always) || says(spoken, Meaning::never);
+  if (says(spoken, Meaning::everywhere) && says(spoken, Meaning::must) && !has_adverb) return true;  // "every page needs a title"
   return says(spoken, Meaning::rather) || says(spoken, Meaning::lasting) || (has_adverb ? opens_order(sentence) : says(spoken, Meaning::deed));
 }
 
