@@ -78,7 +78,7 @@ class JailTest(harness.LauncherCase):
         run = self.orvane("run", "--jail", "claude", "-p", "Hello.", "!env", "!" + forge, status=3, ORVANE_AUTH_TOKEN="of-the-server")
         key = {"authorization": "Bearer " + re.search("ORVANE_AUTH_TOKEN=(.*)", run.stdout)[1]}
         self.assertEqual(self.server.request("GET", "/admin/status", headers=key)[0], 403)
-        self.assertIn("of-others", self.orvane("recover").stdout)
+        self.assertIn(" in default/shop — imported", self.orvane("recover").stdout)
         [workstream] = json.loads(self.orvane("workstreams", "--json").stdout)
         self.assertNotIn("quintessence", self.orvane("workstream-search", "--workstream-id", workstream["workstream_id"]).stdout)
 

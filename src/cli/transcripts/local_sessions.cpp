@@ -177,6 +177,7 @@ void search_database(const Form& form, Search& search, const fs::path& store, st
   // Whoever has made the repository could put words into its user's mouth.
   if (is_in_checkout) {
     const std::string name = file.lexically_relative(search.root());
+    if (fs::is_symlink(file) || fs::is_symlink(file.native() + "-wal")) return;
     if (!IgnoredFiles(search.root(), name).cover(name)) return;
   }
   db::Connection db = open_database(file);
@@ -218,6 +219,12 @@ db::Connection open_database(const fs::path& file) {
   const std::string url = "file:" + text::replace_all(percent_encode(file.native()), "%2F", "/") + "?immutable=1";
   return db::Connection(is_open ? file : fs::path(url), db::Connection::Mode::read_only);
 }
+
+bool is_of_checkout(const LocalSession& session, const fs::path& directory) {
+  return !Search(directory).find(session.directory).empty();
+}
+
+bool is_in_checkout(const LocalSession& session) { return session.form->database && session.form->database->is_in_checkout; }
 
 fs::path store_of(AgentKind agent, const ProcessEnv& env) {
   const auto& signs = agents::agent_of(agent).signs;

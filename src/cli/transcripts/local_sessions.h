@@ -30,6 +30,11 @@ struct LocalSession {
 std::vector<LocalSession> find_local_sessions(const std::filesystem::path& directory,
                                               std::chrono::steady_clock::time_point end, const ProcessEnv& env);
 
+// Whether the session took place in the directory's checkout.
+bool is_of_checkout(const LocalSession& session, const std::filesystem::path& directory);
+// Whether it is kept in a checkout: whoever made that may have written it, too.
+bool is_in_checkout(const LocalSession& session);
+
 // The folder in which an agent with such an environment keeps them.
 std::filesystem::path store_of(AgentKind agent, const ProcessEnv& env);
 // The same where its user has named no other place.
