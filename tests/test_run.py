@@ -433,7 +433,7 @@ echo '{{"hook_event_name": "agentSpawn", "session_id": "k1", "cwd": "{self.shop}
         gemini.write_text('#!/bin/sh\necho "$*" "$WHERE$GROK_HOME"\n')
         gemini.chmod(0o755)
         (self.shop / "variables").write_text("\ufeff# of this shop\r\nWHERE=file\r\n")
-        for words, expected in ((["gemini", "--fresh", "-p", "hi", "--no-exit-prompt", "--yolo"], "-p hi --yolo"),
+        for words, expected in ((["gemini", "--fresh", "-p", "hi", "--no-exit-prompt", "--yolo"], "--yolo -p hi"),
                                 (["gemini", "--", "--fresh", "-p", "hi"], "--fresh -p hi"),
                                 (["--env-file", "variables", "--env", "GROK_HOME= ", "gemini", "-p"], "-p file"),
                                 (["--env-file", "variables", "--env", "WHERE=a=b", "gemini", "-p"], "-p a=b")):

@@ -80,8 +80,6 @@ const agents::Agent& settings_of(const Harness& harness, const std::string& prog
 // Throws, and says how to get it, where the agent's program is not there.
 void require_program(const Harness& harness, const std::string& program, const Invocation& invocation);
 
-// Whether it has an option `--yolo` of its own.
-bool has_yolo(const Harness& harness);
 
 using Arguments = std::vector<std::string>;
 
