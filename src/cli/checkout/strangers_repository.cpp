@@ -58,6 +58,10 @@ std::string commit_of(const Repository& repository, std::string reference) {
 }  // namespace
 
 StrangersGit::StrangersGit(const Repository& repository) : repository_(repository) {
+  if (repository_.is_anothers) {
+    repository_.metadata = repository_.own_metadata = metadata_.path();
+    files::replace(metadata_.path() / "HEAD", "ref: refs/heads/none\n");
+  }
   const fs::path index = within(repository_.own_metadata, "index");
   if (fs::exists(index) && !fs::is_regular_file(index)) throw std::runtime_error("its index is no file");
   for (const char* folder : {"refs", "info", "objects"}) fs::create_directory(metadata_.path() / folder);
@@ -72,7 +76,7 @@ StrangersGit::StrangersGit(const Repository& repository) : repository_(repositor
 }
 
 void StrangersGit::copy_head() const {
-  const std::string head = repository_.is_anothers ? "ref: refs/heads/none" : read_metadata(within(repository_.own_metadata, "HEAD"));
+  const std::string head = read_metadata(within(repository_.own_metadata, "HEAD"));
   if (is_commit(head)) return files::replace(metadata_.path() / "HEAD", head + "\n");
   const std::string branch(text::trim(std::string_view(head).substr(std::min<std::size_t>(head.size(), 4))));
   if (!head.starts_with("ref:") || !is_reference(branch)) throw std::runtime_error("its HEAD can't be read");
@@ -128,8 +132,8 @@ ProgramOptions StrangersGit::complete(ProgramOptions options) const {
   };
   set("GIT_DIR", metadata_.path());
   set("GIT_WORK_TREE", repository_.root);
-  set("GIT_INDEX_FILE", (repository_.is_anothers ? metadata_.path() : repository_.own_metadata) / "index");
-  set("GIT_OBJECT_DIRECTORY", (repository_.is_anothers ? metadata_.path() : repository_.metadata) / "objects");
+  set("GIT_INDEX_FILE", repository_.own_metadata / "index");
+  set("GIT_OBJECT_DIRECTORY", repository_.metadata / "objects");
   options.changes.insert(options.changes.end(),
                          {"GIT_COMMON_DIR", "GIT_ALTERNATE_OBJECT_DIRECTORIES", "GIT_NAMESPACE", "GIT_SHALLOW_FILE",
                           "GIT_OPTIONAL_LOCKS=0", "GIT_NO_LAZY_FETCH=1", "GIT_LITERAL_PATHSPECS=1"});

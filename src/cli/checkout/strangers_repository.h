@@ -34,7 +34,7 @@ class StrangersGit {
   void copy_format() const;
   void link_shared_index() const;
 
-  const Repository repository_;
+  Repository repository_;
   const TemporaryDirectory metadata_;
 };
 
