@@ -126,6 +126,8 @@ std::vector<std::string> StrangersGit::command(const std::vector<std::string>& w
 
 ProgramOptions StrangersGit::complete(ProgramOptions options) const {
   if (!options.time) options.time = 3s;
+  options.most_memory = 1 << 30;  // a list of files can unfold to a thousand times its size
+  options.most_written = 1 << 20;
   options.directory = repository_.root;
   const auto set = [&](std::string_view name, const fs::path& place) {
     options.changes.push_back(fmt::format("{}={}", name, files::normalize(place).native()));

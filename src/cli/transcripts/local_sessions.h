@@ -9,7 +9,6 @@
 #include <vector>
 
 #include "base/process_env.h"
-#include "base/sqlite.h"
 #include "core/agent_kind.h"
 
 namespace orvane::cli::transcripts {
@@ -48,8 +47,5 @@ std::vector<LocalSession> find_local_sessions(AgentKind agent, const std::filesy
 // sessions.
 std::optional<LocalSession> find_local_session(AgentKind agent, std::string_view id, const std::filesystem::path& store,
                                                const std::filesystem::path& directory);
-
-// That of an agent, which may be writing into it.
-db::Connection open_database(const std::filesystem::path& file);
 
 }  // namespace orvane::cli::transcripts
