@@ -11,9 +11,13 @@
 #include "base/process_env.h"
 #include "core/agent_kind.h"
 
+namespace orvane::transcripts {
+struct Form;
+}
+
 namespace orvane::cli::transcripts {
 
-struct Form;
+using orvane::transcripts::Form;
 
 struct LocalSession {
   AgentKind agent;
