@@ -79,6 +79,7 @@ std::size_t shorten_texts(json::Value& value, std::size_t longest, std::string (
 
 // Only what could become a rule is worth a look through all files: one prompt in hundreds.
 bool stands_in_checkout(std::string_view prompt, const fs::path& directory) {
+  if (!knowledge::names_rule(SpokenText(prompt))) return false;
   std::vector<std::string> rules = sentences_of(said_in(prompt, Voice::typed));
   std::erase_if(rules, [](const std::string& sentence) { return !knowledge::may_be_preference(sentence); });
   if (rules.empty() || directory.empty() || !find_repository(directory)) return false;
