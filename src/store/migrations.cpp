@@ -180,6 +180,8 @@ constexpr Migration migrations[] = {
     {129, "workstreams_have_owners"},
     {130, "listed_messages"},
     {131, "runs_by_session"},
+    {132, "pages_have_owners"},
+    {133, "handoffs_for_all"},
 };
 
 struct Applied {

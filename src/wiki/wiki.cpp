@@ -19,6 +19,7 @@
 #include "store/care/backfills.h"
 #include "store/learning/rejections.h"
 #include "store/pages/trust.h"
+#include "store/people/page_owner.h"
 #include "store/projects/lookup.h"
 #include "store/projects/successor.h"
 #include "store/projects/workspaces.h"
@@ -209,6 +210,7 @@ pages::NewPage Wiki::admit(PageWrite page, const AdmissionContext& context, cons
       context, {std::move(page.path), std::move(page.frontmatter), std::move(page.body)});
 
   json::Object& frontmatter = admitted.frontmatter.get_object();
+  if (owner_in(admitted.frontmatter)) frontmatter.erase(owner_property);  // not up to writers
   if (page.title) frontmatter["title"] = sanitizer_.clean(*page.title);
   frontmatter["tier"] = record::name(page.tier);
   if (page.pinned || admitted.path.starts_with(page_path::slots) || is_pinned(admitted.frontmatter))
@@ -279,10 +281,14 @@ std::optional<Wiki::Outcome> Wiki::try_to_put(std::vector<pages::GuardedPage>& p
   keep_edits(present_texts, "before writing " + pages.front().page.path, is_guarded);
   std::vector<projects::Project> projects;
   std::vector<std::optional<TrustClass>> trust;
+  std::vector<std::optional<Uuid>> owners;
   const auto conflict = store_.read([&](db::Connection& db) {
-    for (const auto& [page, only_if] : pages) {
-      projects.push_back(projects::require(db, page.scope));
-      trust.push_back(pages::trust_to_be(db, page));
+    for (std::size_t i = 0; i < pages.size(); ++i) {
+      pages::NewPage asked = pages[i].page;
+      asked.frontmatter = wanted[i].frontmatter;
+      projects.push_back(projects::require(db, asked.scope));
+      trust.push_back(pages::trust_to_be(db, asked));
+      owners.push_back(id_of_owner(db, pages::owner_to_be(db, asked)));
     }
     return pages::find_conflict(db, pages);
   });
@@ -304,6 +310,8 @@ std::optional<Wiki::Outcome> Wiki::try_to_put(std::vector<pages::GuardedPage>& p
       if (said.body != before.body) forget_compaction(said.frontmatter, before.frontmatter);
     }
     if (manners[i].restored) wiki::restore_own_words(said, said, *manners[i].restored, sanitizer_);
+    // So that copies, other folders and a new database know it.
+    if (owners[i]) said.frontmatter.get_object()[owner_property] = owners[i]->text();
     stamp_generated(said, page.path, present.value_or(""), now, manners[i].keeps_time);
     mark_origin(said, present.value_or(""), trust[i].value_or(TrustClass::operator_authored),
                 manners[i].is_accepted);

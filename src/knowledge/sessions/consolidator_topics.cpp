@@ -43,10 +43,7 @@ std::string Consolidator::slots_section(db::Connection& db, const sessions::Sess
   const Reader reader =
       Reader::of({.actor = session.actor()}, {.is_unrestricted = true}, config_.slots);
   std::string section;
-  for (const pages::Heading& heading : pages::headings(db, session.scope)) {
-    if (!heading.path.starts_with(page_path::slots) ||
-        !page_path::is_visible(heading.path, reader.own_slots))
-      continue;
+  for (const pages::Heading& heading : pages::headings(db, session.scope, reader, page_path::slots)) {
     const auto page = pages::latest(db, session.scope, heading.path);
     section +=
         fmt::format("- {} | slot_kind={} | title={}\n", heading.path,

@@ -8,8 +8,10 @@
 namespace orvane {
 
 std::string visible_to_owner(std::string_view owner, int first_parameter) {
-  return fmt::format("(?{1} OR {0} IS NULL OR {0} = ?{2})", owner, first_parameter,
-                     first_parameter + 1);
+  return fmt::format(
+      "(?{1} OR {0} IS NULL OR {0} = ?{2} OR ({0} = ''"
+      " AND NOT EXISTS (SELECT 1 FROM root_owner WHERE owns_the_rest AND root_owner.owner IS NOT ?{2})))",
+      owner, first_parameter, first_parameter + 1);
 }
 
 bool is_visible(const std::optional<std::string>& owner, const OwnerVisibility& visibility) {
@@ -35,6 +37,7 @@ void rename_owner(db::Connection& db, std::string_view from, std::string_view to
   db.run("UPDATE handoffs SET owner_user = ?2 WHERE owner_user = ?1", from, to);
   db.run("UPDATE profile_candidates SET contributor = ?2 WHERE contributor = ?1", from, to);
   db.run("UPDATE sessions SET actor_user = ?2 WHERE actor_user = ?1", from, to);
+  db.run("UPDATE pages SET owner = ?2 WHERE owner = ?1", from, to);
   give_workstreams(db, from, to);
 }
 
@@ -64,11 +67,7 @@ std::optional<std::string> follow_root(db::Connection& db, std::string_view root
 int give_rest_to(db::Connection& db, std::string_view owner) {
   follow_root(db, owner);
   db.run("UPDATE root_owner SET owns_the_rest = 1");
-  const bool has_owners = db.value<bool>(
-      "SELECT EXISTS (SELECT 1 FROM sessions WHERE actor_user IS NOT NULL)"
-      " OR EXISTS (SELECT 1 FROM handoffs WHERE owner_user IS NOT NULL)");
-  db.run("UPDATE handoffs SET owner_user = ?1 WHERE owner_user IS NULL AND (manual = 0 OR NOT ?2)", owner,
-         has_owners);
+  db.run("UPDATE handoffs SET owner_user = ?1 WHERE owner_user = ''", owner);
   give_workstreams(db, std::nullopt, owner);
   return db.run("UPDATE sessions SET actor_user = ?1 WHERE actor_user IS NULL", owner);
 }
