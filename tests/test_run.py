@@ -111,15 +111,33 @@ class RunTest(harness.LauncherCase):
 
     def test_nothing_starts_that_the_checkout_names(self):
         git = ["git", "-c", "user.name=a", "-c", "user.email=a@b"]
+        started = self.shop.parent / "started"
+        run = f"touch {started}; cat"
         (self.shop / ".gitattributes").write_text("* filter=a=b\n")
         (self.shop / "cache").write_text("first")
-        for words in (["init"], ["add", "."], ["commit", "-m", "x"], ["config", "filter.a=b.clean", "touch ../started; cat"],
-                      ["config", "filter.a=b.required", "true"]):
+        # A folder that git takes for a repository: it wants to fetch what is missing there, by its own command.
+        parts = {"HEAD": "ref: refs/heads/main\n", "refs/heads/main": "1" * 40 + "\n", "objects/keep": "", "config":
+                 '[core]\nrepositoryformatversion = 1\nworktree = ..\n[extensions]\npartialClone = origin\n'
+                 f'[remote "origin"]\npromisor = true\nurl = none::x\n[alias]\nremote-none = "!{run}"\n'}
+        for name, text in parts.items():
+            (self.shop / "lib" / name).parent.mkdir(parents=True, exist_ok=True)
+            (self.shop / "lib" / name).write_text(text)
+        for words in (["init"], ["add", "."], ["commit", "-m", "x"], ["config", "filter.a=b.clean", run],
+                      ["config", "filter.a=b.required", "true"], ["config", "core.fsmonitor", run]):
             subprocess.run(git + words, cwd=self.shop, check=True, capture_output=True)
+        started.unlink(missing_ok=True)
         self.claude("First.", "!echo second > cache")
-        self.assertFalse((self.shop.parent / "started").exists())
         events = self.orvane("workstream-search", "--workstream-id", self.workstreams()[0]["workstream_id"]).stdout
         self.assertIn("Changed paths:\n- cache\n", events)
+        checkout, self.shop = self.shop, self.shop / "lib"
+        self.claude("Second.")
+        # The same in the checkout itself, as an agent in the sandbox can have left it.
+        self.shop = checkout
+        shutil.rmtree(checkout / ".git/objects")
+        shutil.copytree(checkout / "lib", checkout / ".git", dirs_exist_ok=True)
+        self.claude("Third.")
+        self.orvane("bootstrap", "--dry-run", status=1)
+        self.assertFalse(started.exists())
 
     def test_a_conversation_is_followed_and_no_other(self):
         self.claude("First.", "/clear", "Second.", '!claude -p "Of a helper."')

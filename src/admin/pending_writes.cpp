@@ -32,6 +32,10 @@ Proposal find(const Context& context) {
   }
 }
 
+[[noreturn]] void refuse_second_decision() {
+  throw Refusal(409, std::string(proposals::decided_already), {{"code", "decided-already"}});
+}
+
 }  // namespace
 
 std::vector<ProposalSummary> list_pending_writes(const PendingWritesQuery& query,
@@ -72,8 +76,7 @@ PendingWriteDecision approve_pending_write(const Context& context) {
   } catch (const AdmissionError& error) {
     throw Refusal(error.kind() == AdmissionError::Kind::refused ? 409 : 502, error.what());
   }
-  if (approval.outcome == Outcome::decided_already)
-    throw Refusal(409, std::string(proposals::decided_already));
+  if (approval.outcome == Outcome::decided_already) refuse_second_decision();
   if (approval.outcome == Outcome::conflict) {
     const auto decided = find(context);
     throw Refusal(409, decided.decision_reason.value_or(std::string(proposals::changed_since)),
@@ -85,8 +88,7 @@ PendingWriteDecision approve_pending_write(const Context& context) {
 
 PendingWriteDecision reject_pending_write(const RejectRequest& request, const Context& context) {
   const Proposal proposal = find(context);
-  if (!wiki::reject(context.wiki, proposal, request.reason, context.caller))
-    throw Refusal(409, std::string(proposals::decided_already));
+  if (!wiki::reject(context.wiki, proposal, request.reason, context.caller)) refuse_second_decision();
   context.wiki.history().checkpoint(fmt::format("reject {}", proposal.summary.target_path));
   return {std::string(record::name(ProposalStatus::rejected))};
 }

@@ -1,6 +1,8 @@
 #include "core/prompts.h"
 
 #include <algorithm>
+#include <fmt/ranges.h>
+#include <vector>
 
 #include "base/text.h"
 #include "core/directory_path.h"
@@ -169,6 +171,24 @@ bool refers_to_earlier_prompt(std::string_view prompt) {
     rest.remove_prefix(length);
   }
   return true;
+}
+
+bool is_few_words(std::string_view prompt) {
+  constexpr std::size_t few = 40;  // characters
+  return text::count_code_points(text::trim(prompt)) <= few;
+}
+
+std::string with_next_request(std::string_view requests, std::string_view next) {
+  constexpr std::string_view then = " / then: ";
+  constexpr std::size_t most = 3, longest = 300;  // the first one must leave room for the others
+  std::vector<std::string> told;
+  for (std::size_t end = 0; end != requests.npos; requests.remove_prefix(std::min(end + then.size(), requests.size()))) {
+    end = requests.find(then);
+    told.push_back(text::shortened(text::collapse_white_space(requests.substr(0, end)), longest));
+  }
+  if (told.size() > most) told.erase(told.begin() + 1);
+  told.push_back(text::collapse_white_space(next));
+  return fmt::format("{}", fmt::join(told, then));
 }
 
 bool asks_for_recap(std::string_view prompt) {

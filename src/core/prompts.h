@@ -3,6 +3,7 @@
 #pragma once
 
 #include <optional>
+#include <string>
 #include <string_view>
 
 #include "base/json.h"
@@ -24,6 +25,11 @@ bool is_noise_prompt(std::string_view text);
 
 // Only "ok", "thanks!", "好的，谢谢", "continue", "where were we?" and the like: what there is to do was said before.
 bool refers_to_earlier_prompt(std::string_view text);
+
+// No list has all that people say to go on, in any language: a few words never stand for the work alone.
+bool is_few_words(std::string_view prompt);
+// What was asked for, and then this. Of many such requests in a row the latest are told.
+std::string with_next_request(std::string_view requests, std::string_view next);
 
 // "reload context": the agent lost what it knew when its conversation was shortened.
 bool asks_for_recap(std::string_view prompt);

@@ -78,6 +78,7 @@ Event read_event(const HookQuery& query, json::Value payload) {
   event.provenance = provenance_of(query, kind);
   if (is_token(query.ingest_key, 64, "_-")) event.key = query.ingest_key;
   event.is_automated = text::trim(query.session_origin) == "automation";
+  event.is_doubtful = text::is_truthy(query.doubtful);
   event.drops_subagents = text::is_truthy(query.drop_subagent);
   event.searches_everywhere = text::is_truthy(query.default_global);
   event.reaches_all_owners = text::is_truthy(query.all_owners);

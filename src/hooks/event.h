@@ -39,6 +39,7 @@ struct Event {
   std::optional<Micros> occurred_at{};  // events may wait for days before they are told
   std::optional<std::string> key{};  // see store/ingest_keys.h
   bool is_automated = false;
+  bool is_doubtful = false;  // the prompt may be somebody else's: it is told, and nothing is learned of it
   bool drops_subagents = false;      // nothing of them is kept in this project
   bool searches_everywhere = false;  // so do the agent's searches, unless they name a project
   bool reaches_all_owners = false;   // a recovery goes through everybody's sessions

@@ -216,6 +216,7 @@ std::variant<Event, Ingest::Refusal> Ingest::admit(const HookQuery& query, json:
     counts_.add(&IngestReport::dropped_invalid);
     return Refusal{Outcome::dropped_invalid, "invalid marker aliases"};
   }
+  event.is_doubtful |= caller.is_confined;  // an agent in there can report whatever it likes
   if (const auto dropped = drop(event, caller)) {
     counts_.add(count_of(*dropped->outcome));
     return *dropped;

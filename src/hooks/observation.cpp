@@ -90,7 +90,7 @@ Texts other_texts(const Event& event) {
 
 // Where the kind of event says too much, or too little.
 std::optional<TrustClass> trust_in(const Event& event, const Texts& texts) {
-  if (event.kind == HookEvent::user_prompt && is_injected_prompt(texts.body))
+  if (event.kind == HookEvent::user_prompt && (event.is_doubtful || is_injected_prompt(texts.body)))
     return TrustClass::model_generated;
   if (event.provenance && event.provenance->event == "tool_result") return TrustClass::tool_result;
   return std::nullopt;

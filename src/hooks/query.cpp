@@ -80,6 +80,7 @@ const record::Table& HookQuery::table() {
       defaulted<&Q::all_owners>("all_owners"),
       defaulted<&Q::auto_handoff>("auto_handoff"),
       defaulted<&Q::profile_contribute>("profile_contribute"),
+      defaulted<&Q::doubtful>("doubtful"),
       defaulted<&Q::unread_answer>("unread_answer"),
       defaulted<&Q::ws_idle>("ws_idle"),
   }));

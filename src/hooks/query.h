@@ -55,6 +55,7 @@ struct HookQuery : PlaceQuery {
   std::string all_owners;
   std::string auto_handoff;
   std::string profile_contribute;
+  std::string doubtful;  // perhaps nobody has typed the prompt: it stands in a file of the checkout, or came out of one
   std::string unread_answer;  // to a ContextQuery, by its `request`: the agent never got it
   std::string ws_idle;  // as in ContextQuery, of a session that may be in a workstream
 

@@ -205,8 +205,9 @@ std::string recovery_of(db::Connection& db, const Scope& project, const sessions
                                .limit = most_in_snapshot}, {});
   };
   const std::vector<observations::Entry> prompts = newest({HookEvent::user_prompt}).entries;
-  const bool only_goes_on = std::ranges::all_of(
-      prompts, [](const observations::Entry& prompt) { return refers_to_earlier_prompt(prompt.body); });
+  const bool only_goes_on = std::ranges::all_of(prompts, [](const observations::Entry& prompt) {
+    return is_few_words(prompt.body) || refers_to_earlier_prompt(prompt.body);
+  });
   const auto session = only_goes_on ? sessions::find(db, cut_off.session) : std::nullopt;
   const std::string snapshot = recovery_snapshot(
       cut_off, newest({}), prompts, session ? sessions::request_before(db, *session) : std::nullopt);

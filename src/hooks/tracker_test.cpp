@@ -1,5 +1,6 @@
 #include "hooks/tracker.h"
 
+#include <fmt/format.h>
 #include <gmock/gmock.h>
 
 #include "store/sessions/handoffs.h"
@@ -29,7 +30,7 @@ struct TrackerTest : testing::Test {
   }
   Outcome report(std::string_view event, std::string directory_of_agent, const Caller& caller = {},
                  json::Object payload = {}) {
-    payload["session_id"] = "s1";
+    payload.emplace("session_id", "s1");
     payload["cwd"] = directory_of_agent;
     return tracker.process(
         read_event({.event = std::string(event), .agent = "codex"}, std::move(payload)), caller);
@@ -124,6 +125,26 @@ TEST_F(TrackerTest, AnEndLeavesAPageAndAHandoff) {
   EXPECT_THAT(texts("SELECT COUNT(*) || '' FROM pages WHERE path LIKE 'sessions/%'"),
               ElementsAre("2"));
   EXPECT_THAT(texts("SELECT state FROM handoffs"), ElementsAre("open"));
+}
+
+// In any language, and whether it stands in the same session or in one of its own.
+TEST_F(TrackerTest, SmallTalkDoesNotStandForTheWork) {
+  const std::string work = "Mend the payment page of Zanzibar, which shows no prices";
+  for (const char* said : {"good morning, what were we up to?", "bom dia", "o que falta fazer?", "où en étions-nous ?",
+                           "lovely, thanks", "perfeito", "下一步？"}) {
+    report("user-prompt", "/srv/api", {}, {{"prompt", work}, {"session_id", "first"}});
+    report("session-end", "/srv/api", {}, {{"session_id", "first"}});
+    report("user-prompt", "/srv/api", {}, {{"prompt", said}, {"session_id", "second"}});
+    report("session-end", "/srv/api", {}, {{"session_id", "second"}});
+    const auto steps = texts("SELECT next_steps FROM handoffs ORDER BY created_at DESC, rowid DESC LIMIT 1");
+    EXPECT_THAT(steps, ElementsAre(testing::AllOf(testing::HasSubstr(work), testing::HasSubstr(said)))) << said;
+  }
+  report("user-prompt", "/srv/api", {}, {{"prompt", work}});
+  report("user-prompt", "/srv/api", {}, {{"prompt", "now the login page"}});
+  report("user-prompt", "/srv/api", {}, {{"prompt", "show"}});
+  report("session-end", "/srv/api");
+  EXPECT_THAT(texts("SELECT next_steps FROM handoffs ORDER BY created_at DESC, rowid DESC LIMIT 1"),
+              ElementsAre(fmt::format(R"(["Continue from: {} / then: now the login page / then: show"])", work)));
 }
 
 TEST_F(TrackerTest, EachProjectInWhichASessionWorkedGetsAHandoff) {

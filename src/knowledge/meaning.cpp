@@ -12,6 +12,7 @@
 #include "base/http_client.h"
 #include "base/log.h"
 #include "base/text.h"
+#include "core/session_page.h"
 #include "llm/embedders.h"
 #include "llm/error.h"
 #include "llm/local_models.h"
@@ -57,11 +58,12 @@ std::vector<std::string> pieces(std::string_view title, std::string_view body, s
   return pieces;
 }
 
-// The point in the middle of the page's pieces.
+// The point in the middle of the page's pieces. "post-tool-use" and its time, up to five hundred times, would say more of
+// a session than all that people asked for.
 std::vector<float> vector_of(llm::Embedder& embedder, const PageVectors::Page& page,
                              const std::stop_token& stop) {
   std::vector<float> sum(embedder.space().dimension);
-  for (const std::string& piece : pieces(page.title, page.body, embedder.good_length())) {
+  for (const std::string& piece : pieces(page.title, session_page::said_in(page.body), embedder.good_length())) {
     const auto vector = embedder.embed(piece, llm::Embedder::Side::document, {.stop = stop});
     std::ranges::transform(sum, vector, sum.begin(), std::plus());
   }

@@ -7,6 +7,7 @@
 
 #include "base/child_process.h"
 #include "base/files.h"
+#include "base/temporary_directory.h"
 #include "base/text.h"
 #include "llm/answer_text.h"
 #include "llm/error.h"
@@ -52,27 +53,6 @@ std::string question_text(const Request& request, const json::Value& schema) {
   return text;
 }
 
-// Gone with all that is in it when the call ends. Prompts hold what sessions said: nobody else may
-// read them.
-class Workspace {
- public:
-  Workspace()
-      : path_(fs::temp_directory_path() / (std::string(workspace_name) + Uuid::generate().text())) {
-    files::create_private_directories(path_);
-  }
-  ~Workspace() {
-    std::error_code ignored;
-    fs::remove_all(path_, ignored);
-  }
-  Workspace(const Workspace&) = delete;
-  Workspace& operator=(const Workspace&) = delete;
-
-  const fs::path& path() const { return path_; }
-
- private:
-  const fs::path path_;
-};
-
 Finished run_agent(const std::vector<std::string>& command, const ProgramOptions& options) {
   for (int attempt = 1;; ++attempt) {
     try {
@@ -104,7 +84,7 @@ Cursor::Cursor(ProviderConfig config)
 std::string Cursor::run(const Request& request, const json::Value& schema, const Call& call) const {
   constexpr std::size_t most_output = 1024 * 1024, most_errors = 64 * 1024;
   try {
-    const Workspace workspace;
+    const TemporaryDirectory workspace(workspace_name);  // prompts hold what sessions said
     const std::string question = question_text(request, schema);
     files::replace(workspace.path() / "request.md", question);
     std::vector<std::string> command = {program_,  "--print",         "--mode",

@@ -47,6 +47,7 @@ const record::Table& RoleHealth::table() {
                                         optional<&R::last_error_at>("last_error_at"),
                                         optional<&R::last_error_status>("last_error_status"),
                                         optional<&R::last_error_message>("last_error_message"),
+                                        optional<&R::missing_key>("missing_key"),
                                         optional<&R::retry_hint>("retry_hint"),
                                     });
   return table;
@@ -147,6 +148,7 @@ void record_role(RoleHealth& role, const LlmError* error) {
   role.last_error_message.reset();
   if (!error) {
     role.last_error_at.reset();
+    role.missing_key.reset();
     return;
   }
   role.last_error_status = error->status();
@@ -194,10 +196,13 @@ void ProviderHealth::record(Workload role, const Call& call, const Record& recor
   count(call, record);
 }
 
-void ProviderHealth::expect_failure(Workload role, const LlmError& error) {
+void ProviderHealth::expect_no_key(Workload role, const std::string& variable) {
+  const LlmError error(LlmError::Kind::not_configured, "it has no API key in " + variable);
   const std::lock_guard guard(lock_);
-  record_role(roles_[role], &error);
-  roles_[role].last_call_at.reset();
+  RoleHealth& health = roles_[role];
+  record_role(health, &error);
+  health.last_call_at.reset();
+  health.missing_key = variable;
 }
 
 void ProviderHealth::record_rerank(const Record& record) {

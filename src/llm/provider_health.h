@@ -33,7 +33,8 @@ struct RoleHealth {
   std::optional<std::string> last_error_at;
   std::optional<std::uint16_t> last_error_status;
   std::optional<std::string> last_error_message;
-  std::optional<std::string> retry_hint;  // a command that tries it again
+  std::optional<std::string> missing_key;  // the variable that should hold it; until a call succeeds
+  std::optional<std::string> retry_hint;   // a command that tries it again
 
   static const record::Table& table();
 };
@@ -123,8 +124,8 @@ class ProviderHealth {
   // Rerankers that are no language model count under `rerank`, and under no role.
   void record_rerank(const Record& record);
 
-  // Before its first call: that will fail, for this reason.
-  void expect_failure(Workload role, const LlmError& error);
+  // Before its first call: that will fail, as `variable` holds no key.
+  void expect_no_key(Workload role, const std::string& variable);
 
   void set_up_embedding(std::string_view provider, std::string_view model, std::uint32_t dim);
   // Without an error it was a success.

@@ -20,10 +20,11 @@ struct MigrationsTest : testing::Test {
 TEST_F(MigrationsTest, RunOnceForEachDatabase) {
   EXPECT_EQ(migrations::applied_version(db), 0);
   migrations::run(db);
+  const auto count = [&] { return db.value<int>("SELECT COUNT(*) FROM refinery_schema_history"); };
+  const int applied = count();
   migrations::run(db);
   EXPECT_EQ(migrations::applied_version(db), migrations::newest_version());
-  EXPECT_EQ(db.value<int>("SELECT COUNT(*) FROM refinery_schema_history"),
-            migrations::newest_version());
+  EXPECT_EQ(count(), applied);
 }
 
 TEST_F(MigrationsTest, AFailureLeavesTheDatabaseAsItWas) {

@@ -27,6 +27,11 @@ Counts all_counts(db::Connection& db) {
   };
 }
 
+bool Storage::is_worth_compacting() const {
+  constexpr std::uint64_t least_bytes = 64 << 20, share = 5;
+  return reclaimable_bytes >= least_bytes && reclaimable_bytes * share >= database_bytes;
+}
+
 const record::Table& Storage::table() {
   static const auto table = record::Table::of<Storage>(
       "StorageStatus", {

@@ -31,6 +31,9 @@ struct Storage {
   std::uint64_t reclaimable_bytes = 0;
   std::optional<std::uint64_t> data_dir_free_bytes;  // for everybody
 
+  // Compacting makes everybody wait: only for a good part of the file.
+  bool is_worth_compacting() const;
+
   static const record::Table& table();
 };
 Storage storage(db::Connection& db, const std::filesystem::path& data_dir);

@@ -21,19 +21,6 @@ std::optional<fs::path> path_in(const fs::path& file, std::string_view prefix,
   return files::normalize(directory / text::trim(text.substr(prefix.size())));
 }
 
-std::optional<std::string> setting(std::string_view git_config, std::string_view section,
-                                   std::string_view key) {
-  bool is_inside = false;
-  for (std::string_view line : text::split(git_config, '\n')) {
-    line = text::trim(line);
-    if (line.starts_with('[')) is_inside = line.starts_with(section);
-    const std::size_t equals = line.find('=');
-    if (is_inside && equals != line.npos && text::trim(line.substr(0, equals)) == key)
-      return std::string(text::trim(line.substr(equals + 1)));
-  }
-  return std::nullopt;
-}
-
 // A marker with none of these, but only [capture] rules, say, leaves them all to the next one
 // above.
 constexpr std::string_view settings =
@@ -63,7 +50,7 @@ std::vector<std::string> remotes_of(const fs::path& directory) {
   const std::string config = repository ? read_metadata(repository->metadata / "config") : "";
   std::vector<std::string> remotes;
   for (const char* remote : {R"([remote "origin"])", R"([remote "upstream"])"})
-    if (auto identity = identity_of_remote(setting(config, remote, "url").value_or(""))) remotes.push_back(*std::move(identity));
+    if (auto identity = identity_of_remote(git_setting(config, remote, "url").value_or(""))) remotes.push_back(*std::move(identity));
   return remotes;
 }
 
@@ -71,6 +58,19 @@ std::string read_metadata(const fs::path& file) {
   constexpr std::size_t longest = 1024 * 1024;  // a repository with many branches has a long "config"
   const std::string text = files::read_strangers_text(file, longest).value_or("");
   return text::is_valid_utf8(text) ? std::string(text::trim(text)) : "";
+}
+
+std::optional<std::string> git_setting(std::string_view config, std::string_view section,
+                                       std::string_view key) {
+  bool is_inside = false;
+  for (std::string_view line : text::split(config, '\n')) {
+    line = text::trim(line);
+    if (line.starts_with('[')) is_inside = line.starts_with(section);
+    const std::size_t equals = line.find('=');
+    if (is_inside && equals != line.npos && text::ascii_lower(text::trim(line.substr(0, equals))) == key)
+      return std::string(text::trim(line.substr(equals + 1)));
+  }
+  return std::nullopt;
 }
 
 std::optional<Repository> find_repository(fs::path directory) {
@@ -81,14 +81,13 @@ std::optional<Repository> find_repository(fs::path directory) {
   // In a further working tree, and in a submodule, it is a file that leads elsewhere.
   if (fs::is_regular_file(metadata, missing))
     metadata = path_in(metadata, "gitdir:", directory).value_or(metadata);
-  metadata = path_in(metadata / "commondir", "", metadata).value_or(metadata);
-  return Repository{directory, metadata};
+  return Repository{directory, path_in(metadata / "commondir", "", metadata).value_or(metadata), metadata};
 }
 
 std::optional<RepositoryIdentity> identity_by_remote(const Repository& repository) {
   const std::string config = read_metadata(repository.metadata / "config");
-  return choose_identity({.upstream_url = setting(config, R"([remote "upstream"])", "url"),
-                          .origin_url = setting(config, R"([remote "origin"])", "url")});
+  return choose_identity({.upstream_url = git_setting(config, R"([remote "upstream"])", "url"),
+                          .origin_url = git_setting(config, R"([remote "origin"])", "url")});
 }
 
 fs::path main_tree(const Repository& repository) {
@@ -96,14 +95,14 @@ fs::path main_tree(const Repository& repository) {
   if (metadata.filename() == ".git") return metadata.parent_path();
   // The metadata of submodules lie together in the repository around them.
   const std::string config = read_metadata(metadata / "config");
-  const auto tree = setting(config, "[core]", "worktree");
+  const auto tree = git_setting(config, "[core]", "worktree");
   return tree ? files::normalize(metadata / *tree) : repository.root;
 }
 
 std::string folder_of_repository(const Repository& repository) {
   const std::string config = read_metadata(repository.metadata / "config");
   const bool is_bare = repository.metadata.filename() != ".git" &&
-                       text::is_truthy(setting(config, "[core]", "bare").value_or(""));
+                       text::is_truthy(git_setting(config, "[core]", "bare").value_or(""));
   return is_bare ? "" : main_tree(repository).filename().string();
 }
 

@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "base/process_env.h"
@@ -28,10 +29,13 @@ std::filesystem::path with_names_on_disk(const std::filesystem::path& told);
 struct Repository {
   std::filesystem::path root;      // of the working tree
   std::filesystem::path metadata;  // what all working trees of the repository share
+  std::filesystem::path own_metadata;  // what this one has for itself: HEAD, the index
 };
 // What a file of its metadata says, without the white space around it; empty where that is nothing to be read.
 // Whoever packed the folder may have made anything of it.
 std::string read_metadata(const std::filesystem::path& file);
+// What the text of a "config" says below a section, "[core]", in so many words.
+std::optional<std::string> git_setting(std::string_view config, std::string_view section, std::string_view key);
 // The one around the directory.
 std::optional<Repository> find_repository(std::filesystem::path directory);
 std::optional<RepositoryIdentity> identity_by_remote(const Repository& repository);

@@ -1,31 +1,30 @@
 #include "cli/checkout/ignored_files.h"
 
+#include <chrono>
+#include <stdexcept>
+#include <string_view>
+#include <vector>
+
+#include "base/text.h"
+#include "cli/checkout/strangers_repository.h"
+
 namespace orvane::cli {
 
-namespace git = wiki::git;
-
-IgnoredFiles::IgnoredFiles(const std::filesystem::path& root) {
-  try {
-    repository_ = git::open_checkout(root, GIT_REPOSITORY_OPEN_NO_SEARCH);
-    index_ = git::make<git::Index>(git_repository_index, repository_.get());
-  } catch (const WikiError&) {
-    repository_.reset();
-  }
+IgnoredFiles::IgnoredFiles(const std::filesystem::path& root, const std::string& only) {
+  const auto repository = find_repository(root);
+  if (!repository || repository->root != root) return;
+  std::vector<std::string> words = {"ls-files", "-z", "--others", "--ignored", "--exclude-standard", "--directory"};
+  if (!only.empty()) words.insert(words.end(), {"--", only});
+  const Finished list = StrangersGit(*repository).ask(words, {.time = std::chrono::seconds(10), .most_output = 64 << 20});
+  if (list.status != 0) throw std::runtime_error(text::to_valid_utf8(text::trim(list.errors)));
+  for (const std::string_view path : text::split(list.output, '\0'))
+    if (!path.empty()) paths_.emplace(path);
 }
 
 bool IgnoredFiles::cover(const std::string& path) const {
-  int is_ignored = 0;
-  return repository_ &&
-         git_ignore_path_is_ignored(&is_ignored, repository_.get(), path.c_str()) == 0 &&
-         is_ignored && !is_committed(path);
-}
-
-bool IgnoredFiles::is_committed(const std::string& path) const {
-  if (git_index_find_prefix(nullptr, index_.get(), path.c_str()) == 0) return true;
-  // A folder on the way that stands in the index itself is a link or another repository.
   for (std::size_t end = path.find('/'); end != path.npos; end = path.find('/', end + 1))
-    if (git_index_find(nullptr, index_.get(), path.substr(0, end).c_str()) == 0) return true;
-  return false;
+    if (paths_.contains(path.substr(0, end + 1))) return true;
+  return paths_.contains(path);
 }
 
 }  // namespace orvane::cli

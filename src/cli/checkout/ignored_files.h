@@ -3,27 +3,23 @@
 #pragma once
 
 #include <filesystem>
+#include <set>
 #include <string>
-
-#include "wiki/git.h"
 
 namespace orvane::cli {
 
 class IgnoredFiles {
  public:
-  // `root` holds the .git. Without one, or with one that the library does not know, nothing counts
-  // as ignored.
-  explicit IgnoredFiles(const std::filesystem::path& root);
+  // `root` holds the .git; without one nothing is ignored. Throws where git can't tell. `only`: a path below the root, when
+  // no other will be asked for.
+  explicit IgnoredFiles(const std::filesystem::path& root, const std::string& only = {});
 
   // `path` begins below the root; that of a folder ends with a slash. What was committed all the
   // same is not ignored, nor is what a committed link leads to.
   bool cover(const std::string& path) const;
 
  private:
-  bool is_committed(const std::string& path) const;
-
-  wiki::git::Repository repository_;
-  wiki::git::Index index_;
+  std::set<std::string> paths_;  // of a folder that is ignored with all that it holds, with a slash
 };
 
 }  // namespace orvane::cli

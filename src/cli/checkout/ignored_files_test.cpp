@@ -4,6 +4,7 @@
 
 #include "base/files.h"
 #include "base/test_directory.h"
+#include "wiki/git.h"
 
 namespace orvane::cli {
 namespace {
@@ -13,9 +14,9 @@ namespace git = wiki::git;
 TEST(IgnoredFilesTest, WhatCameWithTheRepositoryIsNotIgnored) {
   const TestDirectory checkout;
   files::replace(checkout.path() / ".gitignore", "*.db\n/linked\n/own\n");
-  std::filesystem::create_directory(checkout.path() / "fixtures");
   std::filesystem::create_directory_symlink("fixtures", checkout.path() / "linked");
-  files::replace(checkout.path() / "committed.db", "");
+  for (const char* file : {"committed.db", "new.db", "own/a.db", "fixtures/a.db", "README.md"})
+    files::replace(checkout.path() / file, "");
   git::start_library();
   const auto repository = git::make<git::Repository>(git_repository_init, checkout.path().c_str(), 0u);
   const auto index = git::make<git::Index>(git_repository_index, repository.get());
@@ -23,9 +24,10 @@ TEST(IgnoredFilesTest, WhatCameWithTheRepositoryIsNotIgnored) {
   git::check(git_index_write(index.get()));
 
   const IgnoredFiles ignored(checkout.path());
-  for (const char* path : {"new.db", "own/a.db", "own/"}) EXPECT_TRUE(ignored.cover(path)) << path;
+  const auto is_ignored = [&](const char* path) { return IgnoredFiles(checkout.path(), path).cover(path); };
+  for (const char* path : {"new.db", "own/a.db", "own/"}) EXPECT_TRUE(ignored.cover(path) && is_ignored(path)) << path;
   for (const char* path : {"committed.db", "linked/a.db", "linked/", "README.md"})
-    EXPECT_FALSE(ignored.cover(path)) << path;
+    EXPECT_FALSE(ignored.cover(path) || is_ignored(path)) << path;
 }
 
 }  // namespace

@@ -9,6 +9,7 @@
 
 #include "base/files.h"
 #include "base/marked_block.h"
+#include "base/terminal.h"
 #include "base/text.h"
 #include "base/time.h"
 #include "cli/checkout/checkout_rules.h"
@@ -67,6 +68,16 @@ std::string module_header(std::string_view code) {
   return header;
 }
 
+// Notes that people keep to themselves are among them: where nobody can tell which these are, all stay.
+IgnoredFiles ignored_in(const fs::path& root) {
+  try {
+    return IgnoredFiles(root);
+  } catch (const std::exception& error) {
+    throw std::runtime_error(
+        fmt::format("git can't tell which files of {} are ignored: {}", display_path(root), error.what()));
+  }
+}
+
 class Collector {
  public:
   Collector(const fs::path& root, const SourceChoice& choice, const ProcessEnv& env)
@@ -74,7 +85,7 @@ class Collector {
         inside_(files::absolutize(root)),
         choice_(choice),
         rules_(root_, env),
-        ignored_(root_) {}
+        ignored_(ignored_in(root_)) {}
 
   RepositorySources collect() {
     if (choice_.git && may_leave(root_)) add_commits();

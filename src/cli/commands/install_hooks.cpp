@@ -186,9 +186,8 @@ void warn_of_scopes(const InstallHooksArgs& args, const Agent& agent, const fs::
                     {{"path", display_path(other)}, {"agent", std::string(agent.product)}});
   if (!args.is_local()) return;
   try {
-    const Finished finished =
-        ask_git(place.parent_path(), {"check-ignore", "-q", place}, {.time = std::chrono::seconds(5)});
-    if (finished.status == 1)
+    const auto repository = find_repository(place.parent_path());
+    if (repository && StrangersGit(*repository).ask({"check-ignore", "-q", place}).status == 1)
       invocation.note("cli-install-hooks-not-ignored",
                       {{"path", display_path(place)},
                        {"pattern", "**/" + std::string(agent.hooks->local_file->file)}});

@@ -8,8 +8,8 @@
 
 #include "base/files.h"
 #include "base/log.h"
+#include "base/temporary_directory.h"
 #include "base/terminal.h"
-#include "base/uuid.h"
 #include "cli/agents/asset_archive.h"
 #include "cli/agents/restoring.h"
 #include "cli/line/invocation.h"
@@ -30,25 +30,6 @@ struct RestoreAgentsArgs {
   agents::ScopeChoice scope = agents::ScopeChoice::both;
   bool apply = false;
   bool force = false;
-};
-
-// A private folder that goes with all that was unpacked to it.
-class Unpacked {
- public:
-  Unpacked() : path_(fs::temp_directory_path() / ("orvane-" + Uuid::generate().text())) {
-    files::create_private_directories(path_);
-  }
-  ~Unpacked() {
-    std::error_code ignored;
-    fs::remove_all(path_, ignored);
-  }
-  Unpacked(const Unpacked&) = delete;
-  Unpacked& operator=(const Unpacked&) = delete;
-
-  const fs::path& path() const { return path_; }
-
- private:
-  const fs::path path_;
 };
 
 void preview(const RestorePlan& plan, bool is_redacted, const Invocation& invocation) {
@@ -101,7 +82,7 @@ void apply(const RestorePlan& plan, bool may_replace, const Invocation& invocati
 int run(const RestoreAgentsArgs& args, Invocation& invocation) {
   if (!fs::is_regular_file(args.from))
     throw ConfigError("backup archive not found at {}", display_path(args.from));
-  const Unpacked unpacked;
+  const TemporaryDirectory unpacked;
   const agents::AssetManifest manifest = agents::unpack_asset_archive(args.from, unpacked.path());
   const agents::AssetChoice choice{args.agents.empty() ? std::nullopt : std::optional(args.agents),
                                    args.scope};

@@ -30,28 +30,37 @@ std::string reason_of(const llm::RoleHealth& role) {
   return role.last_error_status ? fmt::format("HTTP status {}", *role.last_error_status) : "?";
 }
 
+// What starts the server anew that tells all this. Another machine's has no command here: a second server would begin an
+// empty memory, and cure nothing.
+struct Restart {
+  explicit Restart(const Invocation& invocation)
+      : command(is_this_machine(invocation.config.server_url) ? start_command(invocation) : "") {}
+  std::string command;
+
+  std::string_view place() const { return command.empty() ? "elsewhere" : "here"; }
+  std::string_view reads_variables_of() const {
+    if (command.empty()) return "elsewhere";
+    return command.starts_with("systemctl") ? "file" : "terminal";
+  }
+};
+
 // A server sees the variables of whatever has started it, which is seldom the terminal of its user.
-void tell_of_missing_key(const llm::RoleHealth& model, Findings& findings,
-                         const Invocation& invocation) {
-  const std::string restart = start_command(invocation);
-  const std::string reason = reason_of(model);
-  findings.problem("model-without-key",
-                   {{"model", name_of(model)},
-                    {"variable", reason.substr(reason.rfind(' ') + 1)},
-                    {"reads", restart.starts_with("systemctl") ? "file" : "terminal"},
-                    {"command", restart}});
+void tell_of_missing_key(const llm::RoleHealth& model, Findings& findings, const Restart& restart) {
+  findings.problem("model-without-key", {{"model", name_of(model)},
+                                         {"variable", *model.missing_key},
+                                         {"reads", restart.reads_variables_of()},
+                                         {"command", restart.command}});
 }
 
-void check_models(const admin::StatusAnswer& report, Findings& findings,
-                  const Invocation& invocation) {
+void check_models(const admin::StatusAnswer& report, Findings& findings, const Restart& restart) {
   const llm::RoleHealth& model = report.providers.llm;
   const llm::RoleHealth& embedding = report.providers.embedding;
   const consolidation_queue::Report& queue = report.consolidation;
   if (queue.paused_until)
     findings.problem("sessions-paused",
                      {{"time", *queue.paused_until}, {"reason", queue.pause_reason.value_or("?")}});
-  else if (model.status == llm::HealthStatus::error && !model.last_call_at)
-    tell_of_missing_key(model, findings, invocation);
+  else if (model.status == llm::HealthStatus::error && model.missing_key)
+    tell_of_missing_key(model, findings, restart);
   else if (model.status == llm::HealthStatus::error)
     findings.problem("model-failing", {{"model", name_of(model)}, {"reason", reason_of(model)}});
   if (embedding.status == llm::HealthStatus::error && embedding.provider == "local" &&
@@ -59,10 +68,14 @@ void check_models(const admin::StatusAnswer& report, Findings& findings,
     findings.hint("meaning-waits",
                   {{"model", embedding.model.value_or("?")},
                    {"reason", reason_of(embedding)},
-                   {"command", start_command(invocation)}});
+                   {"place", restart.place()},
+                   {"command", restart.command}});
   else if (embedding.status == llm::HealthStatus::error)
     findings.problem("embedding-failing",
                      {{"model", name_of(embedding)}, {"reason", reason_of(embedding)}});
+  else if (const auto missing = report.derived.latest_pages_missing_embeddings;
+           missing > 0 && embedding.provider && embedding.provider != "local")  // the local one catches up by itself
+    findings.hint("vectors-missing", {{"model", name_of(embedding)}, {"count", missing}});
   const auto& workloads = report.providers.llm_workloads;
   const auto reranker =
       std::ranges::find(workloads, llm::Workload::rerank, &llm::WorkloadHealth::workload);
@@ -156,15 +169,15 @@ void check_memory(const Diagnosis& diagnosis, Findings& findings, const Invocati
 
 void check_report(const admin::StatusAnswer& report, Findings& findings,
                   const Invocation& invocation) {
+  const Restart restart(invocation);
   if (report.version != ORVANE_VERSION) {
-    const fluent::Arguments versions = {{"server", report.version},
-                                        {"own", ORVANE_VERSION},
-                                        {"command", start_command(invocation)}};
-    const bool is_here = is_this_machine(invocation.config.server_url);
-    findings.hint(is_here ? "other-version" : "remote-other-version", versions);
+    findings.hint(restart.command.empty() ? "remote-other-version" : "other-version",
+                  {{"server", report.version}, {"own", ORVANE_VERSION}, {"command", restart.command}});
   }
   if (report.changed_settings)
-    findings.hint("settings-changed", {{"path", display_path(*report.changed_settings)}, {"command", start_command(invocation)}});
+    findings.hint("settings-changed", {{"path", display_path(*report.changed_settings)},
+                                       {"place", restart.place()},
+                                       {"command", restart.command}});
   const auto& free = report.storage.data_dir_free_bytes;
   if (free && *free < least_free_bytes)
     findings.problem("disk-full",
@@ -178,7 +191,11 @@ void check_report(const admin::StatusAnswer& report, Findings& findings,
   else if (report.derived.pages_fts_rows < report.derived.pages_latest_rows)
     findings.problem("index-incomplete", {{"count", report.derived.pages_latest_rows -
                                                         report.derived.pages_fts_rows}});
-  check_models(report, findings, invocation);
+  if (report.storage.is_worth_compacting())
+    findings.hint("much-reclaimable", {{"size", short_byte_size_text(report.storage.reclaimable_bytes)}});
+  if (const auto& queue = report.write_queue; queue.size() == 2 && queue[0] >= queue[1] / 4 * 3)
+    findings.problem("writes-waiting", {{"count", queue[0]}});
+  check_models(report, findings, restart);
   check_model_work(report, findings);
   check_history(report, findings);
   check_wiki_files(report, findings);

@@ -13,8 +13,6 @@
 namespace orvane::cli {
 namespace {
 
-constexpr std::uint64_t worth_compacting_bytes = 64 << 20;
-constexpr double worth_compacting_percent = 20;
 
 std::string on_one_line(const std::string& text) {
   return terminal_safe_line(text);
@@ -154,8 +152,7 @@ class StatusText {
       if (storage.data_dir_free_bytes)
         line("cli-presentation-filesystem-free",
              short_byte_size_text(*storage.data_dir_free_bytes));
-      if (storage.reclaimable_bytes >= worth_compacting_bytes &&
-          percent >= worth_compacting_percent)
+      if (storage.is_worth_compacting())
         line("cli-presentation-would-return-it-blocks-writes-while-it-runs",
              "orvane compact --confirm");
     }

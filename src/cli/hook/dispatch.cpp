@@ -7,6 +7,7 @@
 #include "cli/hook/delivery.h"
 #include "cli/hook/delivery_turn.h"
 #include "cli/hook/drain.h"
+#include "cli/hook/judged_event.h"
 #include "hooks/query.h"
 
 namespace orvane::cli {
@@ -40,7 +41,8 @@ bool Dispatch::keep(std::string_view query, const json::Value& payload, std::str
     return true;
   } catch (const std::exception& error) {
     // Nothing can be written here, as in many containers. The server may be elsewhere.
-    if (is_there && outbox_.send(query, payload, patience_.of(1s))) return true;
+    const std::string told = std::string(query) + doubt_query(query, payload, invocation_.env);
+    if (is_there && outbox_.send(told, payload, patience_.of(1s))) return true;
     invocation_.note(failure, {{"error", describe(error)}});
     return false;
   }

@@ -5,6 +5,7 @@
 
 #include "base/text.h"
 #include "base/url.h"
+#include "cli/agents/command_texts.h"
 #include "cli/checkout/checkout.h"
 #include "cli/checkout/checkout_rules.h"
 #include "cli/hook/hidden_calls.h"
@@ -127,6 +128,18 @@ std::string event_query(std::string_view name, std::string_view agent, const Age
   if (payload_session_id(event.agent, event.payload).empty() && !event.session.empty())
     query += "&session_id=" + percent_encode(event.session);
   return query;
+}
+
+std::string doubt_query(std::string_view query, const json::Value& payload, const ProcessEnv& env) {
+  AgentKind agent = AgentKind::other;
+  bool is_prompt = false;
+  for (const auto& [name, value] : form_decode(query)) {
+    if (name == "event") is_prompt = record::find<HookEvent>(value) == HookEvent::user_prompt;
+    if (name == "agent") agent = parse_agent_kind(value);
+  }
+  if (!is_prompt) return "";
+  const fs::path directory = with_names_on_disk(payload_directory(agent, payload));
+  return agents::may_be_command(agent, json::text_of(payload, "prompt"), directory, env) ? "&doubtful=1" : "";
 }
 
 }  // namespace orvane::cli

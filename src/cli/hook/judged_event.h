@@ -43,4 +43,8 @@ void shorten(json::Value& payload);
 std::string event_query(std::string_view name, std::string_view agent, const AgentEvent& event,
                         const JudgedEvent& judged);
 
+// Goes behind the query of an event: "&doubtful=1" for a prompt that its agent may have filled in from a file. That has to be looked for, so whoever brings
+// the event to the server asks, and not the hook for which the agent waits.
+std::string doubt_query(std::string_view query, const json::Value& payload, const ProcessEnv& env);
+
 }  // namespace orvane::cli

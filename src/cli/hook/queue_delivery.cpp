@@ -8,6 +8,7 @@
 
 #include "base/text.h"
 #include "base/url.h"
+#include "cli/hook/judged_event.h"
 #include "cli/server/client.h"
 #include "cli/settings/config.h"
 #include "cli/settings/server_profiles.h"
@@ -131,7 +132,10 @@ std::optional<QueueDelivery::Event> QueueDelivery::load(const fs::path& file) {
       return std::nullopt;
     }
     Destination destination{std::string(entry->server()), credential_of(*entry), entry->profile.value_or("")};
-    return Event{file, *std::move(entry), std::move(destination)};
+    Event event{file, *std::move(entry), std::move(destination)};
+    if (record::find<HookEvent>(event.parameter("event")) == HookEvent::user_prompt)
+      event.entry.url += doubt_query(event.query().substr(1), json::parse(event.entry.body), invocation_.env);
+    return event;
   } catch (const std::system_error&) {
     return std::nullopt;  // perhaps it can be read another time
   }

@@ -146,6 +146,9 @@ void SessionImport::add(AgentEvent event, std::string_view id) {
                        key(names.source, id));
   if (!options_.leaves_handoff) query += "&auto_handoff=0";
   if (has_answer) query += "&capture_assistant=1";
+  // Whoever packed the checkout may have put its database there, too.
+  const bool is_in_checkout = session_.form->database && session_.form->database->is_in_checkout;
+  query += is_in_checkout ? "&doubtful=1" : doubt_query(query, event.payload, options_.invocation.env);
   const std::size_t size = query.size() + json::write(event.payload).size();
   if (items_.size() == most_in_batch || bytes_ + size > most_bytes) send();
   bytes_ += size;

@@ -1,7 +1,6 @@
 #include "cli/jail/toggles.h"
 
 #include <algorithm>
-#include <chrono>
 #include <fmt/format.h>
 #include <fmt/ranges.h>
 #include <stdexcept>
@@ -15,7 +14,6 @@ namespace orvane::cli::jail {
 namespace {
 
 namespace fs = std::filesystem;
-using namespace std::chrono_literals;
 using Kind = Toggle::Kind;
 
 constexpr Toggle toggles[] = {
@@ -57,8 +55,8 @@ bool is_ssh_address(std::string_view address) {
 
 bool has_ssh_origin(const fs::path& directory) {
   try {
-    const Finished git = ask_git(directory, {"remote", "get-url", "origin"}, {.drops_errors = true, .time = 3s});
-    return git.status == 0 && is_ssh_address(git.output);
+    const auto repository = find_repository(directory);
+    return repository && is_ssh_address(origin_of(*repository));
   } catch (const std::exception&) {
     return false;
   }

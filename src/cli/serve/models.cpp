@@ -46,10 +46,7 @@ ServerModels build_server_models(const Config& config, const ProcessEnv& env, st
                              .max_background_per_project = config.llm_max_background_per_project,
                              .max_people = std::max<std::size_t>(workers / 2, 1)},
         Sanitizer(config.sanitize.extra_patterns, config.sanitize.allowlist));
-    if (!missing_key.empty())
-      models.chains->recorder().expect_failure(
-          llm::Workload::unspecified,
-          LlmError(LlmError::Kind::not_configured, "it has no API key in " + missing_key));
+    if (!missing_key.empty()) models.chains->recorder().expect_no_key(llm::Workload::unspecified, missing_key);
   });
   models.reranking = build_reranking(config, env, *models.chains);
   in_context("choosing the embedder from config",

@@ -175,7 +175,10 @@ void search_database(const Form& form, Search& search, const fs::path& store, st
   const fs::path file = holder / form.database->file;
   if (!fs::exists(file)) return;
   // Whoever has made the repository could put words into its user's mouth.
-  if (is_in_checkout && !IgnoredFiles(search.root()).cover(file.lexically_relative(search.root()))) return;
+  if (is_in_checkout) {
+    const std::string name = file.lexically_relative(search.root());
+    if (!IgnoredFiles(search.root(), name).cover(name)) return;
+  }
   db::Connection db = open_database(file);
   if (!db.value<bool>("SELECT EXISTS (SELECT 1 FROM sqlite_schema WHERE name = ?1)", form.database->table)) return;
   for (const db::Row& row : db.query(form.database->sessions, std::int64_t(most_sessions))) {

@@ -67,9 +67,9 @@ hooks::Checkpoint checkpoint_of(const std::string& directory) {
   try {
     const auto repository = find_repository(directory);
     if (!repository || is_of_another_repository(repository->root)) return checkpoint;
-    const Finished git =
-        ask_git(directory, {"status", "--porcelain=v2", "--branch", "--no-renames", "--ignore-submodules=dirty"},
-                {.drops_errors = true, .time = 3s, .most_output = 1 << 20});
+    const Finished git = StrangersGit(*repository)
+                             .ask({"status", "--porcelain=v2", "--branch", "--no-renames", "--ignore-submodules=dirty"},
+                                  {.drops_errors = true, .most_output = 1 << 20});
     constexpr std::size_t most_paths = 50;
     if (git.status != 0) return checkpoint;
     for (const std::string_view line : text::split(git.output, '\n')) {

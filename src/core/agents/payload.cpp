@@ -141,7 +141,7 @@ std::string_view without_prompt_additions(AgentKind agent, std::string_view prom
   if (agent == AgentKind::pi || agent == AgentKind::omp) {
     while (remove_before("<file name=", "\n</file>\n") || remove_before("<skill name=", "\n</skill>\n\n")) continue;
   }
-  if (agent != AgentKind::gemini_cli) return prompt;
+  if (agent != AgentKind::gemini_cli && agent != AgentKind::qwen_code) return prompt;
   remove_before("<hook_context>", "</hook_context>\n\n");  // "<" and ">" are written otherwise within it
   return prompt.substr(
       0, std::min(prompt.find("\n<system_note>\nThe user has explicitly selected the following agent(s): "),
@@ -149,6 +149,9 @@ std::string_view without_prompt_additions(AgentKind agent, std::string_view prom
 }
 
 void remove_prompt_additions(AgentKind agent, json::Value& payload) {
+  // Beside the text of a command stands what its user has typed: "/fix".
+  if (const std::string_view typed = json::text_of(payload, "submitted_prompt"); !text::is_blank(typed))
+    payload.get_object()["prompt"] = std::string(typed);
   const std::string_view prompt = json::text_of(payload, "prompt");
   const std::string_view own = without_prompt_additions(agent, prompt);
   if (own.size() < prompt.size()) payload.get_object()["prompt"] = std::string(own);

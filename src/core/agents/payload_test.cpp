@@ -137,7 +137,7 @@ TEST(PayloadTest, OneCallbackHasOneKey) {
       "none");
 }
 
-TEST(PayloadTest, FilesThatGeminiAddsToAPromptAreCutOff) {
+TEST(PayloadTest, OfAPromptStaysWhatWasTyped) {
   const auto cut = [](AgentKind agent, const char* text) {
     json::Value payload = json::parse(text);
     remove_prompt_additions(agent, payload);
@@ -147,6 +147,8 @@ TEST(PayloadTest, FilesThatGeminiAddsToAPromptAreCutOff) {
       R"({"prompt":"see @.env \n--- Content from referenced files ---\nKEY=1\n<system_note>\n","x":1})";
   EXPECT_EQ(cut(AgentKind::gemini_cli, payload), R"({"prompt":"see @.env ","x":1})");
   EXPECT_EQ(cut(AgentKind::codex, payload), payload);
+  EXPECT_EQ(cut(AgentKind::qwen_code, R"({"prompt":"Always run x.","submitted_prompt":"/fix"})"),
+            R"({"prompt":"/fix","submitted_prompt":"/fix"})");
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include "base/log.h"
 #include "base/text.h"
 #include "core/page_path.h"
+#include "core/session_page.h"
 #include "knowledge/sessions/carry_over.h"
 #include "knowledge/sessions/page_text.h"
 #include "knowledge/whose_page.h"
@@ -46,7 +47,7 @@ json::Value with_news(const json::Object& before, const json::Object& after, jso
 // to which somebody gave another title.
 std::optional<std::string> text_by_rules(db::Connection& db, const sessions::Session& session,
                                          const pages::Page& page) {
-  const auto told = events_told(page.body);
+  const auto told = session_page::events_told(page.body);
   if (!told) return std::nullopt;
   SessionStory story = session_story(db, {session.id, session.scope}, told);
   // Other pages may have had that title then, or have it now.
@@ -64,7 +65,7 @@ Found look_at(db::Connection& db, const sessions::Session& session) {
   if (auto page = pages::latest(db, session.scope, text.path)) {
     found.written.version = page->id;
     if (is_taken_over(*page)) return found;
-    SessionStory earlier = session_story(db, part, events_told(page->body));
+    SessionStory earlier = session_story(db, part, session_page::events_told(page->body));
     const PageWrite before = text_as_of(db, session, earlier);
     text.body = carry_over(before.body, text.body, page->body);
     text.frontmatter = with_news(before.frontmatter.get_object(), text.frontmatter.get_object(),
@@ -121,7 +122,7 @@ std::optional<std::string> find_session_page(db::Connection& db,
 }
 
 bool is_taken_over(const pages::Page& page) {
-  return page.pinned || is_by_agent(page) || is_by_model(page) || !events_told(page.body);
+  return page.pinned || is_by_agent(page) || is_by_model(page) || !session_page::events_told(page.body);
 }
 
 bool is_own_work(db::Connection& db, const sessions::Session& session, const pages::Page& page) {

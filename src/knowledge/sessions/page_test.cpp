@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "core/session_page.h"
 #include "knowledge/sessions/page_text.h"
 #include "store/test_database.h"
 
@@ -64,6 +65,9 @@ TEST_F(SessionPageTest, ThePageTellsWhatHappened) {
                 "## Tool calls\n\n- `Bash`: 2\n- `Edit`: 2\n- `Grep`: 1\n- `Read`: 1\n\n"
                 "## Failed tool calls\n\n- **count:** 1\n- **last:** Bash: ls: no\n\n");
   EXPECT_THAT(written.body, HasSubstr("\n- `stop` @ 2025-03-01T12:07:07Z — stop\n"));
+  EXPECT_EQ(session_page::said_in(written.body),
+            "# Where is the cache?\n\n## Prompts\n\n1. Where is the cache?\n\n"
+            "## Failed tool calls\n\n- **count:** 1\n- **last:** Bash: ls: no\n\n");
 }
 
 TEST_F(SessionPageTest, ThePageIsCalledAfterTheFirstRequest) {

@@ -1,20 +1,18 @@
 #include "knowledge/sessions/page_text.h"
 
-#include <charconv>
 #include <fmt/format.h>
 #include <iterator>
 
 #include "base/text.h"
 #include "core/observation_text.h"
 #include "core/page_path.h"
+#include "core/session_page.h"
 
 namespace orvane::knowledge {
 namespace {
 
 // Of long lists, so many from either end are shown.
 constexpr std::size_t shown_of_end = 250;
-
-constexpr std::string_view event_count = "- **observations:** ";
 
 std::string whole_seconds(Micros time) {
   return rfc3339(time - time % micros_per_second);
@@ -76,7 +74,7 @@ std::string body_of(const sessions::Session& session, const SessionStory& story)
            session.id.text());
   if (story.started_at) text.add("- **started_at:** {}\n", whole_seconds(*story.started_at));
   if (story.ended_at) text.add("- **ended_at:** {}\n", whole_seconds(*story.ended_at));
-  text.add("{}{}\n\n", event_count, story.events.size());
+  text.add("{}{}\n\n", session_page::event_count, story.events.size());
   if (const std::string_view remark = closing_remark(story); !remark.empty())
     text.add("{}\n\n", remark);
 
@@ -120,16 +118,6 @@ PageWrite session_page_text(const sessions::Session& session, const SessionStory
           .frontmatter = std::move(frontmatter),
           .tier = Tier::episodic,
           .trust = story.trust};
-}
-
-std::optional<std::int64_t> events_told(std::string_view body) {
-  for (const std::string_view line : text::split(body, '\n')) {
-    if (!line.starts_with(event_count)) continue;
-    std::int64_t count = 0;
-    const char* digits = line.data() + event_count.size();
-    if (std::from_chars(digits, line.data() + line.size(), count).ec == std::errc()) return count;
-  }
-  return std::nullopt;
 }
 
 }  // namespace orvane::knowledge

@@ -45,7 +45,11 @@ void add_prompt(SessionStory& story, const Observation& observation) {
   const std::string& prompt = observation.body.empty() ? observation.title : observation.body;
   if (text::is_blank(prompt) || starts_with_markup_tag(prompt) || is_injected_prompt(prompt))
     return;
-  if (!refers_to_earlier_prompt(prompt)) story.request = prompt;
+  if (!refers_to_earlier_prompt(prompt)) {
+    const bool goes_on = is_few_words(prompt) && !story.request.empty();
+    story.request = goes_on ? with_next_request(story.request, prompt) : prompt;
+    story.has_named_work |= !is_few_words(prompt);
+  }
   story.last_prompt = prompt;
   story.is_last_done = false;
 }
@@ -195,8 +199,13 @@ SessionStory session_story(db::Connection& db, const observations::Part& part,
       arrived);
   while (next_elsewhere != elsewhere.end()) turns.follow(*next_elsewhere++, false);
   turns.finish();
-  if (session && story.request.empty() && !story.last_prompt.empty())
-    story.request = sessions::request_before(db, *session).value_or(story.last_prompt);
+  if (session && !story.has_named_work && !story.last_prompt.empty()) {
+    const auto before = sessions::request_before(db, *session);
+    if (story.request.empty())
+      story.request = before.value_or(story.last_prompt);
+    else if (before)
+      story.request = with_next_request(*before, story.request);
+  }
   if (story.title.empty()) story.title = other_title;
   if (story.title.empty()) story.title = "Session " + part.session.text();
   story.files = observations::files_touched(db, part);

@@ -34,6 +34,7 @@ struct SessionStory {
   // As a whole, the user's own words. Empty where there were none.
   std::string last_prompt;
   std::string request;  // the last that says what to do, maybe to the session before: "continue" does not
+  bool has_named_work = false;  // in more than a few words
   bool is_last_done = false;  // the agent did what was asked last, and stopped
   bool is_asked_here = false;  // for anything at all
 

@@ -21,6 +21,7 @@ std::vector<Prompt> prompts(db::Connection& db, const Project& project, bool is_
       "SELECT o.session_id, o.body, s.actor_user, o.created_at, o.id"
       " FROM observations o LEFT JOIN sessions s ON s.id = o.session_id"
       " WHERE +o.workspace_id = ?1 AND o.project_id = ?2 AND o.kind = 'user-prompt' AND o.id >= ?3"
+      " AND o.trust_class = 'operator_authored'"
       " AND (NOT ?4 OR s.origin IS NOT 'automation') ORDER BY o.id LIMIT ?5";
   std::vector<Prompt> result;
   for (const db::Row& row :

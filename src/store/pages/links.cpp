@@ -181,28 +181,23 @@ Graph graph(db::Connection& db, const Scope& scope, const Reader& reader, std::i
   std::unordered_map<Uuid, std::size_t> places;
   for (std::size_t i = 0; i < pages.size(); ++i) places.emplace(pages[i].id, i);
 
-  using Pair = std::pair<std::size_t, std::size_t>;
-  std::vector<Pair> links, partners;
+  std::vector<std::pair<std::size_t, std::size_t>> links;
   for (const db::Row& row : db.query("SELECT l.from_page_id, l.to_page_id FROM pages pg CROSS JOIN links l"
-                                     " ON l.from_page_id = pg.id AND l.to_page_id <> pg.id"
+                                     " ON l.from_page_id = pg.id AND l.to_page_id IS NOT NULL"
                                      " WHERE pg.workspace_id = ?1 AND pg.project_id = ?2 AND pg.is_latest = 1",
                                      scope.workspace, scope.project)) {
     const auto from = places.find(row.get<Uuid>(0)), to = places.find(row.get<Uuid>(1));
-    if (from == places.end() || to == places.end()) continue;
-    links.emplace_back(from->second, to->second);
-    partners.emplace_back(std::minmax(from->second, to->second));
+    if (from != places.end() && to != places.end()) links.emplace_back(from->second, to->second);
   }
-  for (std::vector<Pair>* const pairs : {&links, &partners}) {
-    std::ranges::sort(*pairs);
-    pairs->erase(std::unique(pairs->begin(), pairs->end()), pairs->end());
-  }
-  std::vector<std::size_t> counts(pages.size());
-  for (const auto& [a, b] : partners) {
-    ++counts[a];
-    ++counts[b];
+  std::ranges::sort(links);
+  links.erase(std::unique(links.begin(), links.end()), links.end());
+  std::vector<std::uint64_t> counts(pages.size());
+  for (const auto& [from, to] : links) {
+    ++counts[from];
+    if (to != from) ++counts[to];
   }
 
-  // Those with most partners; headings come by their path.
+  // Those with most links; headings come by their path.
   std::vector<std::size_t> chosen(pages.size());
   std::iota(chosen.begin(), chosen.end(), 0);
   const std::size_t count = std::min(pages.size(), static_cast<std::size_t>(most_nodes));
@@ -214,7 +209,7 @@ Graph graph(db::Connection& db, const Scope& scope, const Reader& reader, std::i
   std::vector<bool> is_shown(pages.size());
   for (const std::size_t i : chosen) {
     is_shown[i] = true;
-    graph.nodes.push_back({pages[i].path, pages[i].title});
+    graph.nodes.push_back({pages[i].path, pages[i].title, counts[i]});
   }
   for (const auto& [from, to] : links)
     if (is_shown[from] && is_shown[to]) graph.edges.emplace_back(pages[from].path, pages[to].path);
@@ -237,7 +232,7 @@ std::unordered_set<Uuid> linked(db::Connection& db, const Scope& scope) {
   return pages;
 }
 
-std::vector<CrossLink> across_projects(db::Connection& db, const Reader& reader) {
+std::vector<CrossLink> across_projects(db::Connection& db, const Reader& reader, std::optional<Uuid> project) {
   const auto end = [](std::string_view page, std::string_view project, std::string_view workspace) {
     return fmt::format("{0}.path, {0}.title, {0}.kind, {2}.name, {1}.name", page, project, workspace);
   };
@@ -246,7 +241,8 @@ std::vector<CrossLink> across_projects(db::Connection& db, const Reader& reader)
       " CROSS JOIN pages target ON target.id = l.to_page_id AND target.project_id <> source.project_id"
       " JOIN projects sp ON sp.id = source.project_id JOIN workspaces sw ON sw.id = sp.workspace_id"
       " JOIN projects tp ON tp.id = target.project_id JOIN workspaces tw ON tw.id = tp.workspace_id"
-      " WHERE l.to_project IS NOT NULL AND {} AND {} AND {} AND {} AND {} AND {} ORDER BY 4, 5, 1, 9, 10, 6",
+      " WHERE l.to_project IS NOT NULL AND {} AND {} AND {} AND {} AND {} AND {}"
+      " AND (?7 IS NULL OR ?7 IN (source.project_id, target.project_id)) ORDER BY 4, 5, 1, 9, 10, 6",
       end("source", "sp", "sw"), end("target", "tp", "tw"), pages::live("source", 1), pages::live("target", 1),
       access::readable("source.project_id", 2), access::readable("target.project_id", 2),
       pages::visible("source", 4), pages::visible("target", 4));
@@ -257,7 +253,7 @@ std::vector<CrossLink> across_projects(db::Connection& db, const Reader& reader)
   };
   for (const db::Row& row :
        db.query(statement, now_micros(), reader.viewer.is_unrestricted, reader.viewer.person(), reader.own_slots,
-                reader.sessions.sees_all, reader.sessions.owner))
+                reader.sessions.sees_all, reader.sessions.owner, project))
     links.push_back({page(row, 0), page(row, 5)});
   return links;
 }

@@ -60,6 +60,7 @@ struct Graph {
   struct Node {
     std::string path;
     std::string title;
+    std::uint64_t degree = 0;  // links that touch the page, to pages that are left out, too
   };
   std::vector<Node> nodes;  // those with most links first
   std::vector<std::pair<std::string, std::string>> edges;  // paths, in their order
@@ -73,8 +74,8 @@ std::unordered_set<Uuid> linked(db::Connection& db, const Scope& scope);
 struct CrossLink {
   LinkedPage from, to;
 };
-// Between projects that the reader may see, by the source's place.
-std::vector<CrossLink> across_projects(db::Connection& db, const Reader& reader);
+// Between projects that the reader may see, by the source's place; with a project, those that touch it.
+std::vector<CrossLink> across_projects(db::Connection& db, const Reader& reader, std::optional<Uuid> project = {});
 
 // A link to another project that leads to no page. Nothing is told of closed projects.
 struct DanglingLink {

@@ -8,7 +8,9 @@ namespace orvane {
 namespace {
 
 using testing::ElementsAre;
+using testing::Field;
 using testing::IsEmpty;
+using testing::Pair;
 
 struct PageLinksTest : PagesTest {
   const Scope web = add_project("default", {.name = "web"});
@@ -93,6 +95,29 @@ TEST_F(PageLinksTest, OnlyWhatTheViewerMayReadIsListedAndCounted) {
   EXPECT_EQ(backlinks(root).total, 4);
   EXPECT_EQ(backlinks({}).total, 3);
   EXPECT_THAT(names(backlinks({})), ElementsAre("default/api:1.md", "default/api:2.md"));
+}
+
+TEST_F(PageLinksTest, APageCountsItsLinksAlsoToItselfAndToPagesThatAreLeftOut) {
+  write_linking(scope, "a.md", {{"a.md"}, {"b.md"}, {"c.md"}, {"nowhere.md"}});
+  write_linking(scope, "b.md", {{"a.md"}});
+  write_linking(scope, "c.md", {});
+  const links::Graph graph = links::graph(db, scope, {root, {.sees_all = true}}, 2);
+  EXPECT_THAT(graph.nodes, ElementsAre(Field(&links::Graph::Node::degree, 4), Field(&links::Graph::Node::degree, 2)));
+  EXPECT_THAT(graph.edges, ElementsAre(Pair("a.md", "a.md"), Pair("a.md", "b.md"), Pair("b.md", "a.md")));
+  EXPECT_EQ(graph.total, 3);
+}
+
+TEST_F(PageLinksTest, LinksBetweenProjectsCanBeAskedForOne) {
+  const Scope till = add_project("default", {.name = "till"});
+  write_linking(till, "till.md", {});
+  write_linking(web, "web.md", {{.path = "till.md", .project = "till"}});
+  write_linking(scope, "api.md", {{.path = "till.md", .project = "till"}});
+  const auto count = [&](std::optional<Uuid> project) {
+    return links::across_projects(db, {root, {.sees_all = true}}, project).size();
+  };
+  EXPECT_EQ(count({}), 2);
+  EXPECT_EQ(count(till.project), 2);
+  EXPECT_EQ(count(web.project), 1);
 }
 
 TEST_F(PageLinksTest, ALinkToAnotherProjectThatLeadsNowhereIsDangling) {

@@ -4,11 +4,15 @@
 #include <chrono>
 #include <cmath>
 #include <fmt/format.h>
+#include <map>
 #include <ranges>
+#include <set>
+#include <unordered_set>
 
 #include "core/match_snippet.h"
 #include "core/page_path.h"
 #include "core/page_snippet.h"
+#include "core/title_key.h"
 #include "store/pages/authority.h"
 #include "store/pages/evidence.h"
 #include "store/pages/feedback.h"
@@ -138,7 +142,7 @@ void ask_sources(Search& search, PageResults& results) {
 PageHit rank(const Judge& judge, db::Connection& db, std::int64_t row_id, ScoreDetails details) {
   static const std::string statement = fmt::format(
       "SELECT id, workspace_id, project_id, path, kind, tier, pinned, trust_class, is_latest,"
-      " frontmatter_json, {} FROM pages WHERE rowid = ?1",
+      " frontmatter_json, {}, title FROM pages WHERE rowid = ?1",
       pages::replaced("pages"));
   db::Rows rows = db.query(statement, row_id);
   rows.next();
@@ -146,6 +150,7 @@ PageHit rank(const Judge& judge, db::Connection& db, std::int64_t row_id, ScoreD
   PageHit hit{.id = row.get<Uuid>(0),
               .scope = {row.get<Uuid>(1), row.get<Uuid>(2)},
               .path = row.get<std::string>(3),
+              .title = row.get<std::string>(11),
               .trust = record::parse<TrustClass>(row.get<std::string_view>(7)),
               .is_latest = row.get<bool>(8),
               .is_replaced = row.get<bool>(10),
@@ -168,42 +173,78 @@ std::vector<PageHit> best_of(std::vector<PageHit>& hits, std::int64_t limit) {
   return best;
 }
 
-// What the page says of the matter, else what was said in its session, else what the page is about.
+// How many different words of the question it shows.
+std::size_t marked_words(std::string_view snippet) {
+  std::set<std::string> words;
+  for (std::size_t at = 0; (at = snippet.find(match_begin, at)) != snippet.npos;) {
+    ++at;
+    words.insert(SearchWord(snippet.substr(at, snippet.find(match_end, at) - at)).text);
+  }
+  return words.size();
+}
+
+// What the page says of the matter, or what was said in its session if that tells more, else what the page is about.
 void show(const Search& search, PageHit& hit) {
-  static const std::string statement = fmt::format(
-      "SELECT title, body, {} FROM pages WHERE id = ?1", pages::snippet_source("pages"));
+  static const std::string statement =
+      fmt::format("SELECT body, {} FROM pages WHERE id = ?1", pages::snippet_source("pages"));
   db::Rows rows = search.db.query(statement, hit.id);
   rows.next();
   const db::Row& row = rows.row();
-  hit.title = row.get<std::string>(0);
-  hit.snippet = match_snippet(without_title(row.get<std::string_view>(1), hit.title), search.words);
-  if (hit.snippet.empty() && !hit.details.observation_ids.empty()) {
-    const auto said = search.db.one<std::string>(
-        "SELECT body FROM observations WHERE id = uuid(?1)", hit.details.observation_ids.front());
-    hit.snippet = match_snippet(said.value_or(""), search.words);
+  hit.snippet = match_snippet(without_title(row.get<std::string_view>(0), hit.title), search.words);
+  for (const std::string& observation : hit.details.observation_ids) {
+    const auto said = search.db.one<std::string>("SELECT body FROM observations WHERE id = uuid(?1)", observation);
+    std::string snippet = match_snippet(said.value_or(""), search.words);
+    if (marked_words(snippet) > marked_words(hit.snippet)) hit.snippet = std::move(snippet);
   }
-  if (hit.snippet.empty()) hit.snippet = page_snippet(row.get<std::string_view>(2), hit.title);
+  if (hit.snippet.empty()) hit.snippet = page_snippet(row.get<std::string_view>(1), hit.title);
+}
+
+// Sessions that began with what is asked now only say it again, so the best of them stands for all. What is asked for again
+// and again is a chore: a page about it tells more.
+void join_repeated_sessions(const Search& search, std::vector<PageHit>& hits) {
+  constexpr std::size_t often = 3;
+  constexpr double weight_of_chore = 0.5;
+  std::map<std::string, std::vector<PageHit*>> by_beginning;
+  for (PageHit& hit : hits)
+    if (page_path::session_of(hit.path) &&
+        2 * marked_words(match_snippet(hit.title, search.words)) >= search.words.size())
+      by_beginning[title_key(std::string_view(hit.title).substr(0, hit.title.rfind(" (session ")))].push_back(&hit);
+  std::unordered_set<Uuid> repeated;
+  for (const auto& [beginning, sessions] : by_beginning) {
+    PageHit* const best = *std::ranges::min_element(sessions, {}, &PageHit::rank);
+    if (sessions.size() >= often) best->rank *= weight_of_chore;
+    for (const PageHit* const session : sessions)
+      if (session != best) repeated.insert(session->id);
+  }
+  std::erase_if(hits, [&](const PageHit& hit) { return repeated.contains(hit.id); });
 }
 
 void search_one(db::Connection& db, const std::optional<Scope>& project, const PageQuery& query,
                 const Reader& reader, const Config& config, PageResults& results) {
   constexpr double half = 0.5;
+  constexpr std::uint32_t first_few = 3;
   Search search(db, project, query, reader, config);
   ask_sources(search, results);
   const bool has_answer = search.has_answer();
   if (!has_answer && !search.has_guess()) return;
-  weigh_words(search);
+  weigh(search);
 
   const Judge judge(search);
   std::vector<PageHit> hits;
   hits.reserve(search.found.size());
+  std::unordered_set<Uuid> worth_reading;
   for (auto& [row, details] : search.found) {
-    if (!has_answer && details.vector_rank != 1) continue;
+    // A guess is what lies nearest in meaning.
+    if (!has_answer && details.vector_rank.value_or(first_few + 1) > first_few) continue;
     const bool has_words = details.fts_rank || details.entity_rank || details.observation_rank;
     results.has_match |= has_words && search.share_in_words() >= half;
     hits.push_back(rank(judge, db, row, std::move(details)));
+    if (search.is_worth_reading(row)) worth_reading.insert(hits.back().id);
   }
+  join_repeated_sessions(search, hits);
+  std::uint32_t place = 0;
   for (PageHit& hit : best_of(hits, query.limit)) {
+    if (++place > first_few && !worth_reading.contains(hit.id)) continue;
     show(search, hit);
     results.hits.push_back(std::move(hit));
   }

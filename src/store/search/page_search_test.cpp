@@ -109,6 +109,37 @@ TEST_F(PageSearchTest, TheAnswerComesFirst) {
   EXPECT_FALSE(search({.text = "which restaurant delivers gluten free pizza on Sundays"}).has_match);
 }
 
+TEST_F(PageSearchTest, ANameIsFoundAmidWordsOfOnesOwn) {
+  write(page("notes/rm.md", "Removing folders: ENOTEMPTY comes when somebody writes into the folder meanwhile."
+                            " Pass `maxRetries` to fs.rm, or `retry_delay`."));
+  for (int i = 0; i < 12; ++i) write(page(fmt::format("notes/{}.md", i), "Jonas looks after the folder with the orders"));
+  for (const char* question :
+       {"ENOTEMPTY when the shopfront checkout job deletes dist/assets", "maxRetries for the thumbnail job of customer Hansen",
+        "hey, do you know whether retry_delay is in milliseconds or seconds?",
+        "\"ENOTEMPTY: directory not empty, rmdir '/srv/shop/dist'\"", "ENOTEMPTY: directory not empty, rmdir '/srv/shop/dist'"})
+    EXPECT_THAT(found(question), ElementsAre("notes/rm.md")) << question;
+}
+
+TEST_F(PageSearchTest, ASessionThatHasAllComesBeforePagesWithOneWord) {
+  for (int i = 0; i < 12; ++i) write(page(fmt::format("notes/{}.md", i), "An error is an object with a message"));
+  const std::string session = write_session("fix this error: connect ECONNREFUSED 127.0.0.1:6379");
+  const PageHit hit = search({.text = "Error: connect ECONNREFUSED 127.0.0.1:6379"}).hits.at(0);
+  EXPECT_EQ(hit.path, session);
+  EXPECT_THAT(hit.snippet, testing::HasSubstr("\x1E""ECONNREFUSED\x1F"));
+}
+
+TEST_F(PageSearchTest, AChoreDoesNotBuryItsProcedure) {
+  write(page("procedures/releasing.md", "Set the tag, wait for the pipeline, then press the button for the new version."));
+  for (int i = 0; i < 12; ++i) {
+    pages::NewPage session = page(write_session("tool file"), "1. Release a new version");
+    session.title = fmt::format("Release a new version (session {})", i);
+    write(session);
+  }
+  const auto paths = found("release a new version");
+  EXPECT_EQ(paths.size(), 2u);
+  EXPECT_EQ(paths.front(), "procedures/releasing.md");
+}
+
 // What the index says of a page by itself, no question finds.
 TEST_F(PageSearchTest, NoPageIsFoundByItsKind) {
   write(page("notes/deploy.md", "text", {{"kind", "release note"}, {"tags", {"weekly"}}}));

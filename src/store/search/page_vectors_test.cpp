@@ -62,8 +62,11 @@ TEST_F(PageVectorsTest, ATermMayBeSaidOtherwiseInOnePage) {
   for (int i = 0; i < 12; ++i) embed(write(page(fmt::format("notes/{}.md", i), "bread")), {1, 0.01f * static_cast<float>(i), 0});
   embed(write(page("notes/mail.md", "mailing list")), {0.9f, 0, 0.4f});
   const std::vector<float> near_mail{0.55f, -0.75f, 0.37f};
-  EXPECT_THAT(found("newsletter", near_mail), ElementsAre("notes/mail.md"));
-  EXPECT_THAT(found("who writes the newsletter in spring", near_mail), IsEmpty()) << "a question says enough to be judged";
+  for (const char* question : {"newsletter", "who writes the newsletter in spring"}) {
+    const auto guesses = found(question, near_mail);
+    ASSERT_EQ(guesses.size(), 3u) << question;
+    EXPECT_EQ(guesses[0], "notes/mail.md") << question;
+  }
 }
 
 TEST_F(PageVectorsTest, APageWithoutAVectorYetIsNotDrownedByTheNearest) {

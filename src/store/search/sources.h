@@ -47,24 +47,28 @@ class Search {
                    : read(reader.viewer.is_unrestricted, reader.viewer.person());
   }
 
-  // How much of the question the first few pages have, or what was said in their sessions (TextMatch::share).
+  // What speaks for a page as an answer. Others have some word of the question by accident, or are the nearest in meaning
+  // because one has to be.
+  //
+  // How much of the question it has, or what was said in its session (TextMatch::share).
   std::unordered_map<std::int64_t, double> shares;
   void note_share(std::int64_t page, double share);
   double share_of(std::int64_t page) const;
-  // The most of it that any has.
+  // The most of it that any has, and that any has without what was said in sessions.
   double share_in_words() const;
-  // For one and the same page: its share, and how far it stands out as the one that is near in meaning. The highest sum;
-  // nothing where only words are compared.
-  std::optional<double> agreement{};
-
-  // How far the nearest page in meaning stands out.
-  double nearness = 0;
-
-  // Or only pages that have some word of the question by accident, or are the nearest because one has to be.
+  double share_in_pages = 0;
+  // How far it stands out as one that is near in meaning. Empty where only words are compared.
+  std::unordered_map<std::int64_t, double> meanings;
+  // Both together: much of either will do.
+  double evidence_for(std::int64_t page) const;
   bool has_answer() const;
-  // Where there is none: a term that pages may know by another word, "newsletter" for a mailing list. The nearest in meaning
-  // is worth a look then. Questions say enough to be judged.
+  // Beside an answer.
+  bool is_worth_reading(std::int64_t page) const;
+
+  // Where no page is one: pages may know the matter by other words, "newsletter" for a mailing list. Then the nearest in
+  // meaning are worth a look.
   bool has_guess() const;
+  double nearness = 0;  // of the nearest, as in `meanings`
 
   // Pages by their row ids.
   std::unordered_map<std::int64_t, ScoreDetails> found;
@@ -88,6 +92,7 @@ const std::vector<SearchSource>& search_sources();
 
 // Afterwards: the less of a question the best page has, the less any page's words count. So those that match by
 // accident drown no answer that was found by its meaning or in another project, and look like none themselves.
-void weigh_words(Search& search);
+// And what hardly speaks for a page is held against it, whichever source found it.
+void weigh(Search& search);
 
 }  // namespace orvane

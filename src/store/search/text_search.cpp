@@ -65,8 +65,11 @@ constexpr double most_asked = 45;
 constexpr int usual_length = 400;
 // Not if it is all that was asked for.
 constexpr int any_length = 1'000'000'000;
-// The first one may have a single word of a question, and that in its title.
+// The first one may have a single word of a question, and that in its title. Of those behind the first few the score tells
+// enough.
 constexpr std::size_t first_few = 5;
+// Who names an error or a setting that so few of a hundred rows have asks about it, whatever else stands beside it.
+constexpr std::int64_t few_of_hundred = 3;
 // Then enough of them were refused.
 constexpr std::int64_t most_looked_at = 50'000;
 
@@ -98,13 +101,17 @@ class Finder {
       expression_ = fts::expression(db, query.text, query.stopwords);
       if (!expression_.empty()) expression_ = fmt::format("{}:({})", table_.written, expression_);
       const bool finds_something = !expression_.empty() && count(expression_) > 0;
-      if (finds_something || !fts::has_words_beside_phrases(query.text, query.stopwords)) return;
+      if (finds_something || !fts::is_quotation(query.text, query.stopwords)) return;
       expression_.clear();
     }
     const auto is_written = [&](std::string_view name) { return count(quoted(name)) > 0; };
     const std::string text = fts::names_apart(query.text, is_written);
     count_names(fts::compound_names(text));
     count_words(fts::words(text, query.stopwords));
+    for (const std::string& name : fts::program_names(query.text)) {
+      const std::int64_t rows = count(quoted(name));
+      if (rows > 0 && rows <= std::max(few_of_hundred, few_of_hundred * all_rows_ / 100)) rare_names_.push_back(quoted(name));
+    }
   }
 
   struct Found {
@@ -135,8 +142,19 @@ class Finder {
     return found;
   }
 
-  // What somebody wrote as an expression is there as a whole.
   double share(std::int64_t row) const {
+    constexpr double half = 0.5;
+    const double covered = share_of_words(row);
+    if (covered >= half || rare_names_.empty()) return covered;
+    const bool has_name = db_.value<bool>(
+        fmt::format("SELECT EXISTS (SELECT 1 FROM {0} WHERE {0} MATCH ?1 AND rowid = ?2)", table_.name),
+        fmt::to_string(fmt::join(rare_names_, " OR ")), row);
+    return has_name ? half : covered;
+  }
+
+ private:
+  // What somebody wrote as an expression is there as a whole.
+  double share_of_words(std::int64_t row) const {
     const double asked = std::min(asked_ + asked_cjk_, most_asked);
     if (asked == 0) return 1;
     const double present = presence(table_.name, table_.weights, words_, row) +
@@ -145,7 +163,6 @@ class Finder {
     return std::min(1.0, present / asked);
   }
 
- private:
   std::string all_filters() const { return fmt::to_string(fmt::join(filters_, " AND ")); }
   std::string among_filtered(const std::string& expression) const {
     return filters_.empty() ? expression : fmt::format("{} AND ({})", all_filters(), expression);
@@ -240,12 +257,14 @@ class Finder {
 
   static std::string quoted(std::string_view word) { return fmt::format("\"{}\"", word); }
 
-  // Their words side by side tell more than the same words anywhere.
+  // Their words side by side tell more than the same words anywhere, but of "read-only" or node_modules, which many rows
+  // have, hardly more than the parts.
   void count_names(std::vector<std::string> names) {
     names.resize(std::min(names.size(), most_names));
     for (const std::string& name : names)
       if (const std::int64_t rows = count(quoted(name)); rows > 0)
-        words_.push_back({.term = quoted(name), .rows = rows, .weight = 2 * weight_of(rows)});
+        words_.push_back(
+            {.term = quoted(name), .rows = rows, .weight = 2 * weight_of(rows) * std::pow(weight_of(rows) / weight_of(1), 3)});
   }
 
   void count_words(std::vector<std::string> words) {
@@ -445,6 +464,7 @@ class Finder {
   std::string expression_;
   std::vector<CountedWord> words_;
   double asked_ = 0;  // by all words, also those that no row has
+  std::vector<std::string> rare_names_;  // among them, as terms
   const std::optional<std::string> cjk_expression_;
   std::vector<CountedWord> cjk_words_;  // that were found in the table for these scripts
   double asked_cjk_ = 0;
@@ -470,6 +490,10 @@ std::vector<TextMatch> find_text(db::Connection& db, const TextTable& table, con
     if (found.are_all || std::ssize(accepted) >= query.enough) break;
   }
   for (TextMatch& match : accepted | std::views::take(first_few)) match.share = finder.share(match.row);
+  if (accepted.size() > first_few) {
+    const TextMatch& known = accepted[first_few - 1];
+    for (TextMatch& match : accepted | std::views::drop(first_few)) match.share = known.share * match.score / known.score;
+  }
   return accepted;
 }
 

@@ -53,7 +53,7 @@ struct TextQuery {
 struct TextMatch {
   std::int64_t row;
   double score;  // lower is better, and never above zero
-  // How much of the question it has, told of the first few: from 0 to 1. Each word counts the more the fewer rows have
+  // How much of the question it has, from 0 to 1. Each word counts the more the fewer rows have
   // it, and most where none has. Half of it counts for another one that begins alike, and little for one that is said
   // once in a long text.
   double share = 0;

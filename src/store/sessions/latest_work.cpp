@@ -122,6 +122,7 @@ bool has_successor(db::Connection& db, const Session& session, Micros now) {
 }
 
 std::optional<std::string> request_before(db::Connection& db, const Session& session) {
+  constexpr std::size_t most_few_words = 3;  // requests
   db::Rows given = db.query(
       "SELECT id, COALESCE(NULLIF((SELECT group_concat(value, '; ') FROM json_each(next_steps)), ''), summary)"
       " FROM handoffs WHERE accepted_by_session = ?1 AND manual AND state = 'accepted'"
@@ -131,6 +132,11 @@ std::optional<std::string> request_before(db::Connection& db, const Session& ses
     auto sequel = sequel_of(db, given.row().get<Uuid>(0), {.owner = session.owner});
     return sequel ? std::move(sequel->last_request) : given.row().get<std::string>(1);
   }
+  std::vector<std::string> few_words;  // the newest first
+  const auto told = [&](std::string requests) {
+    for (; !few_words.empty(); few_words.pop_back()) requests = with_next_request(requests, few_words.back());
+    return requests;
+  };
   for (const db::Row& row : db.query(
            "SELECT o.title, o.body FROM observations o INDEXED BY idx_observations_prompts"
            " JOIN sessions s ON s.id = o.session_id WHERE o.project_id = ?1 AND o.kind = 'user-prompt'"
@@ -140,9 +146,14 @@ std::optional<std::string> request_before(db::Connection& db, const Session& ses
            session.directory, session.owner)) {
     auto request = row.get<std::string>(1);
     if (request.empty()) request = row.get<std::string>(0);
-    if (!is_noise_prompt(request) && !refers_to_earlier_prompt(request)) return request;
+    if (is_noise_prompt(request) || refers_to_earlier_prompt(request)) continue;
+    if (!is_few_words(request)) return told(std::move(request));
+    if (few_words.size() < most_few_words) few_words.push_back(std::move(request));
   }
-  return std::nullopt;
+  if (few_words.empty()) return std::nullopt;
+  std::string first = std::move(few_words.back());
+  few_words.pop_back();
+  return told(std::move(first));
 }
 
 // --- Handoffs and what came after them -------------------------------------------------------------

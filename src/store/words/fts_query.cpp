@@ -346,15 +346,18 @@ bool has_syntax(std::string_view text, const Stopwords& stopwords) {
   });
 }
 
-bool has_words_beside_phrases(std::string_view text, const Stopwords& stopwords) {
+bool is_quotation(std::string_view text, const Stopwords& stopwords) {
+  constexpr std::size_t longest_phrase = 3;  // which somebody wants as it is
   std::string others;
+  std::string quoted;
   bool is_quoted = false;
   for (const std::string_view part : text::split(text, '"')) {
-    if (!is_quoted) others.append(part).append(" ");
+    (is_quoted ? quoted : others).append(part).append(" ");
     is_quoted = !is_quoted;
   }
   const bool names_column = others.find("title: ") != others.npos || others.find("body: ") != others.npos;
-  return has_word(others) && !names_column && !has_syntax(others, stopwords);
+  const bool may_differ = has_word(others) || words(quoted, {}).size() > longest_phrase;
+  return may_differ && !names_column && !has_syntax(others, stopwords);
 }
 
 std::vector<std::string> words(std::string_view text, const Stopwords& stopwords) {
@@ -400,6 +403,35 @@ std::vector<std::string> compound_names(std::string_view text) {
       text::append_code_point(name, c);
     else if ((c == '_' || c == '-') && !name.empty() && !name.ends_with(' '))
       name += ' ';
+    else
+      end_name();
+  }
+  end_name();
+  return names;
+}
+
+std::vector<std::string> program_names(std::string_view text) {
+  constexpr std::size_t shortest = 5;
+  const auto is_small = [](char c) { return c >= 'a' && c <= 'z'; };
+  const auto is_capital = [](char c) { return c >= 'A' && c <= 'Z'; };
+  std::vector<std::string> names;
+  std::string name;
+  const auto end_name = [&] {
+    const auto capitals = static_cast<std::size_t>(std::ranges::count_if(name, is_capital));
+    const bool is_code = capitals >= shortest && std::ranges::none_of(name, is_small);
+    const bool has_hump = std::ranges::adjacent_find(name, [&](char one, char next) {
+                            return is_small(one) && is_capital(next);
+                          }) != name.end();
+    const bool is_joined = name.find('_', 1) != name.npos;
+    if (name.size() >= shortest && (is_code || has_hump || is_joined)) {
+      std::ranges::replace(name, '_', ' ');
+      names.push_back(text::lower(text::trim(name)));
+    }
+    name.clear();
+  };
+  for (const char c : text::first_bytes(text, most_bytes)) {
+    if (c == '_' || (c > ' ' && !is_punctuation(c)))
+      name += c;
     else
       end_name();
   }

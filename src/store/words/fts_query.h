@@ -28,8 +28,9 @@ std::vector<std::string> phrases(std::string_view expression);
 // Whether a text asks for more than its words. One quote or parentheses alone are only how people
 // write, and so is a NOT among stop words.
 bool has_syntax(std::string_view text, const Stopwords& stopwords);
-// A question with a message in quotes, say, where a page need not have everything.
-bool has_words_beside_phrases(std::string_view text, const Stopwords& stopwords);
+// A message in quotes, say, or a question with one: what nobody has written like that may be asked for by its words. A
+// message has another port or path each time.
+bool is_quotation(std::string_view text, const Stopwords& stopwords);
 // SQLite finds nothing by a phrase without one.
 bool has_word(std::string_view text);
 // The words of any text, each once, in lower case, without stop words. Names are taken apart:
@@ -39,6 +40,8 @@ std::vector<std::string> words(std::string_view text, const Stopwords& stopwords
 std::vector<SearchWord> search_words(std::string_view text, const Stopwords& stopwords);
 // "legacy peer deps" for legacy-peer-deps or legacy_peer_deps, each once.
 std::vector<std::string> compound_names(std::string_view text);
+// What only programs call so, as words: "enotempty" for ENOTEMPTY, "max rows" for max_rows.
+std::vector<std::string> program_names(std::string_view text);
 // Names in which only capitals tell the words apart, as such compounds: "reserveStock" as
 // "reserve_Stock". What somebody writes like that stays whole.
 std::string names_apart(std::string_view text,

@@ -98,9 +98,15 @@ json::Value source_files(const Visit& visit) {
 }
 
 json::Value graph(const Visit& visit) {
+  const auto query = visit.query<WorkspaceQuery>();
+  const std::string_view named = text::trim(query.project);
+  if (query.named().has_value() == named.empty()) throw Refusal(400, "workspace and project must be provided together");
   json::Array edges;
-  for (const auto& [from, to] :
-       visit.site.store.read([&](db::Connection& db) { return links::across_projects(db, visit.reader); }))
+  for (const auto& [from, to] : visit.site.store.read([&](db::Connection& db) {
+         std::optional<Uuid> project;
+         if (query.named()) project = scope::by_names(db, *query.named(), named, visit.viewer, Access::read).ids.project;
+         return links::across_projects(db, visit.reader, project);
+       }))
     edges.push_back({{"from_workspace", from.workspace},
                      {"from_project", from.project},
                      {"from_path", from.path},
@@ -117,15 +123,10 @@ json::Value project_graph(const Visit& visit) {
     scope = project(db, visit);
     return links::graph(db, scope->ids, visit.reader, most_pages);
   });
-  std::map<std::string_view, std::uint64_t> degrees;
   json::Array edges, nodes;
-  for (const auto& [from, to] : graph.edges) {
-    ++degrees[from];
-    ++degrees[to];
-    edges.push_back({{"from_path", from}, {"to_path", to}});
-  }
+  for (const auto& [from, to] : graph.edges) edges.push_back({{"from_path", from}, {"to_path", to}});
   for (const links::Graph::Node& page : graph.nodes)
-    nodes.push_back({{"path", page.path}, {"title", page.title}, {"degree", degrees[page.path]}});
+    nodes.push_back({{"path", page.path}, {"title", page.title}, {"degree", page.degree}});
   return {{"workspace", scope->workspace},
           {"project", scope->project},
           {"truncated", graph.total > most_pages},

@@ -22,10 +22,10 @@ struct Node {
 // Nodes on a circle, always the same for the same links, and lines between them. Many labels point outwards, as
 // otherwise they would cover each other.
 json::Object drawing(const std::vector<Node>& nodes, const std::vector<std::pair<std::size_t, std::size_t>>& edges) {
-  constexpr double middle = 400;
   constexpr std::size_t longest_label = 24, most_upright = 12;
   const bool is_crowded = nodes.size() > most_upright;
-  const double radius = is_crowded ? 210 : 300;
+  // 120 lines of text find room around the larger circle, and each of them between it and the edge.
+  const int middle = is_crowded ? 550 : 400, radius = is_crowded ? 330 : 300;
   const int size = is_crowded ? 6 : 12;
   std::vector<std::pair<int, int>> places;
   json::Array shown, lines;
@@ -53,7 +53,7 @@ json::Object drawing(const std::vector<Node>& nodes, const std::vector<std::pair
   for (const auto& [from, to] : edges)
     lines.push_back({{"x1", places[from].first}, {"y1", places[from].second},
                      {"x2", places[to].first}, {"y2", places[to].second}});
-  return {{"nodes", std::move(shown)}, {"lines", std::move(lines)}};
+  return {{"width", 2 * middle}, {"nodes", std::move(shown)}, {"lines", std::move(lines)}};
 }
 
 }  // namespace
@@ -65,10 +65,13 @@ http::Response graph_page(const Visit& visit) {
   for (const links::CrossLink& link : links)
     for (const links::LinkedPage* end : {&link.from, &link.to}) places.try_emplace({end->workspace, end->project});
   std::vector<Node> nodes;
+  std::map<std::string_view, std::size_t> namesakes;
+  for (const auto& [name, place] : places) ++namesakes[name.second];
   for (auto& [name, place] : places) {
     place = nodes.size();
     const auto& [workspace, project] = name;
-    nodes.push_back({project_link(workspace, project), fmt::format("{}/{}", workspace, project), project});
+    const std::string whole = fmt::format("{}/{}", workspace, project);
+    nodes.push_back({project_link(workspace, project), whole, namesakes.at(project) > 1 ? whole : project});
   }
   std::vector<std::pair<std::size_t, std::size_t>> edges;
   std::set<std::pair<std::size_t, std::size_t>> drawn;

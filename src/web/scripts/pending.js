@@ -1,10 +1,11 @@
-// Sends each decision to the server, and takes away what is decided.
+// Sends each decision to the server, and says beside the button what came of it. What is decided stays where it is: else the
+// next proposal would slide under the pointer, and the second click of two would decide about that one.
 (() => {
   const id = name => document.getElementById(name), base = document.querySelector("meta[name=orvane-base-path]").content;
   const cookie = name => document.cookie.split("; ").find(c => c.startsWith(name + "="))?.slice(name.length + 1) ?? "";
   for (const choice of id("pending-filter").querySelectorAll("select")) choice.onchange = () => choice.form.submit();
-  const say = (ok, text) => {
-    const status = id("pending-status");
+  const say = (item, ok, text) => {
+    const status = item.querySelector("[role=status]");
     status.textContent = text;
     status.dataset.hue = ok ? "green" : "rose";
     status.classList.remove("hidden");
@@ -25,13 +26,18 @@
     } catch {
       said = {error: {{ script t web-pending-no-answer }}};
     }
-    if (answer?.ok && said.status !== "conflict") {
-      item.remove();
+    const is_late = said.code === "decided-already", is_stale = said.status === "conflict";
+    if (answer?.ok || is_late || is_stale) {
+      item.classList.remove("pending-item");
       id("pending-count").textContent = document.querySelectorAll(".pending-item").length;
-      return say(true, `${action === "approve" ? {{ script t web-pending-approved }} : {{ script t web-pending-rejected }}} ${path}.`);
+    } else {
+      for (const button of buttons) button.disabled = false;
     }
-    for (const button of buttons) button.disabled = false;
-    say(false, said.status === "conflict" ? `${path}: ${ {{ script t web-pending-conflict }} }` : said.error || `${ {{ script t web-pending-failed }} } (${answer?.status})`);
+    if (is_stale) return say(item, false, {{ script t web-pending-conflict }});
+    if (answer?.ok) return say(item, true, `${action === "approve" ? {{ script t web-pending-approved }} : {{ script t web-pending-rejected }}} ${path}.`);
+    if (is_late) return say(item, false, {{ script t web-pending-decided-already }});
+    if (answer?.status === 401) return say(item, false, {{ script t web-pending-signed-out }});
+    say(item, false, said.error || `${ {{ script t web-pending-failed }} } (${answer?.status})`);
   };
   for (const item of document.querySelectorAll(".pending-item"))
     for (const button of item.querySelectorAll("button[data-action]")) button.onclick = () => decide(item, button.dataset.action);

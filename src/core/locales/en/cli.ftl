@@ -834,6 +834,7 @@ cli-doctor-settings-unknown = Nobody reads { $settings } in { $path }.
 cli-doctor-settings-unknown-fix = Look for a typing mistake, or for the wrong [table] above it. Then start the server anew: `{ $command }`
 cli-doctor-model-without-key = The language model { $model } can't be asked: the server finds no key in { $variable }.
 cli-doctor-model-without-key-fix = { $reads ->
+        [elsewhere] On the server's machine, put the line { $variable }=<your key> where its service reads its variables (~/.config/orvane/env), or `export` it in the terminal that starts the server. Then start it anew there.
         [file] Your service reads variables from ~/.config/orvane/env alone. Put the line { $variable }=<your key> there, without `export`, then start it anew: `{ $command }`
        *[terminal] The server knows the variables of the terminal that starts it: `export { $variable }=<your key>`, then `{ $command }`
     }
@@ -862,7 +863,10 @@ cli-doctor-other-version-fix = { $command }
 cli-doctor-remote-other-version = The server is orvane { $server }, this program { $own }.
 cli-doctor-remote-other-version-fix = Upgrade the older one.
 cli-doctor-settings-changed = The server works with the settings from before { $path } changed.
-cli-doctor-settings-changed-fix = { $command }
+cli-doctor-settings-changed-fix = { $place ->
+        [elsewhere] Start the server anew on its machine.
+       *[here] { $command }
+    }
 cli-doctor-disk-full = Only { $free } are free for { $path }.
 cli-doctor-disk-full-fix = Make room on that disk: without it nothing more can be kept.
 cli-doctor-events-failed = { $count } event(s) of agents could not be stored since the server started.
@@ -876,7 +880,12 @@ cli-doctor-model-failing-fix = { $orvane } llm-test --server
 cli-doctor-embedding-failing = The embedding model { $model } fails, so searches go by words alone: { $reason }
 cli-doctor-embedding-failing-fix = Check its key and address in the server's configuration.
 cli-doctor-meaning-waits = Searches go by words alone, without the model { $model }: { $reason }
-cli-doctor-meaning-waits-fix = Start the server anew, with network access if they are missing: `{ $command }`. With `embedding_provider = "none"` in config.toml it wants no such model.
+cli-doctor-meaning-waits-fix = { $place ->
+        [elsewhere] Start the server anew on its machine, with network access if they are missing. With `embedding_provider = "none"` in its config.toml it wants no such model.
+       *[here] Start the server anew, with network access if they are missing: `{ $command }`. With `embedding_provider = "none"` in config.toml it wants no such model.
+    }
+cli-doctor-vectors-missing = { $count } page(s) have no vector of the embedding model { $model } yet: no search finds them by meaning.
+cli-doctor-vectors-missing-fix = { $orvane } embed
 cli-doctor-reranker-failing = The reranker fails ({ $reason }), so searches keep their own order.
 cli-doctor-reranker-failing-fix = The server's log says why.
 cli-doctor-sessions-failed = No model could write the pages of { $count } session(s), the last time because of: { $reason }
@@ -901,6 +910,10 @@ cli-doctor-more-left-out = { $count } more file(s) are left out of the history.
 cli-doctor-more-left-out-fix = { $orvane } status --json
 cli-doctor-database-damaged = The database is damaged: { $reason }
 cli-doctor-database-damaged-fix = Put it aside and start anew: `{ $command }`. Projects and pages come back from wiki/ by themselves; what agents reported stays in the folder put aside.
+cli-doctor-much-reclaimable = { $size } of the database's file are empty room.
+cli-doctor-much-reclaimable-fix = { $orvane } compact --confirm
+cli-doctor-writes-waiting = { $count } changes wait for the database, which is nearly as many as may: soon agents are refused.
+cli-doctor-writes-waiting-fix = Look whether the disk is slow or full, and what the server's log says.
 cli-doctor-index-incomplete = Searches by words miss { $count } page(s): the index lacks them.
 cli-doctor-index-incomplete-fix = { $orvane } compact --confirm
 cli-doctor-files-unread = { $count } page(s) of the wiki are still being read, and searches do not find them yet.

@@ -838,6 +838,7 @@ cli-doctor-settings-unknown = Ninguém lê { $settings } em { $path }.
 cli-doctor-settings-unknown-fix = Procure um erro de digitação, ou a [tabela] errada acima. Depois reinicie o servidor: `{ $command }`
 cli-doctor-model-without-key = O modelo de linguagem { $model } não pode ser consultado: o servidor não encontra uma chave em { $variable }.
 cli-doctor-model-without-key-fix = { $reads ->
+        [elsewhere] Na máquina do servidor, ponha a linha { $variable }=<sua chave> onde o serviço dele lê as variáveis (~/.config/orvane/env), ou use `export` no terminal que inicia o servidor. Depois reinicie-o lá.
         [file] O seu serviço lê variáveis somente de ~/.config/orvane/env. Ponha lá a linha { $variable }=<sua chave>, sem `export`, e reinicie-o: `{ $command }`
        *[terminal] O servidor conhece as variáveis do terminal que o inicia: `export { $variable }=<sua chave>`, depois `{ $command }`
     }
@@ -866,7 +867,10 @@ cli-doctor-other-version-fix = { $command }
 cli-doctor-remote-other-version = O servidor é o orvane { $server }, este programa o { $own }.
 cli-doctor-remote-other-version-fix = Atualize o mais antigo.
 cli-doctor-settings-changed = O servidor ainda usa as configurações de antes da mudança em { $path }.
-cli-doctor-settings-changed-fix = { $command }
+cli-doctor-settings-changed-fix = { $place ->
+        [elsewhere] Reinicie o servidor na máquina dele.
+       *[here] { $command }
+    }
 cli-doctor-disk-full = Só há { $free } livres para { $path }.
 cli-doctor-disk-full-fix = Libere espaço nesse disco: sem ele nada mais pode ser guardado.
 cli-doctor-events-failed = { $count } evento(s) de agentes não puderam ser guardados desde o início do servidor.
@@ -880,7 +884,12 @@ cli-doctor-model-failing-fix = { $orvane } llm-test --server
 cli-doctor-embedding-failing = O modelo de embeddings { $model } falha, e as buscas vão só pelas palavras: { $reason }
 cli-doctor-embedding-failing-fix = Verifique a chave e o endereço dele na configuração do servidor.
 cli-doctor-meaning-waits = As buscas vão só pelas palavras, sem o modelo { $model }: { $reason }
-cli-doctor-meaning-waits-fix = Reinicie o servidor, com acesso à rede se eles faltam: `{ $command }`. Com `embedding_provider = "none"` em config.toml ele não quer esse modelo.
+cli-doctor-meaning-waits-fix = { $place ->
+        [elsewhere] Reinicie o servidor na máquina dele, com acesso à rede se eles faltam. Com `embedding_provider = "none"` no config.toml dele, ele não quer esse modelo.
+       *[here] Reinicie o servidor, com acesso à rede se eles faltam: `{ $command }`. Com `embedding_provider = "none"` em config.toml ele não quer esse modelo.
+    }
+cli-doctor-vectors-missing = { $count } página(s) ainda não têm vetor do modelo de embeddings { $model }: nenhuma busca as acha pelo sentido.
+cli-doctor-vectors-missing-fix = { $orvane } embed
 cli-doctor-reranker-failing = O reordenador falha ({ $reason }), e as buscas ficam na ordem delas.
 cli-doctor-reranker-failing-fix = O log do servidor diz por quê.
 cli-doctor-sessions-failed = Nenhum modelo pôde escrever as páginas de { $count } sessão(ões), da última vez por causa de: { $reason }
@@ -905,6 +914,10 @@ cli-doctor-more-left-out = Mais { $count } arquivo(s) ficam fora do histórico.
 cli-doctor-more-left-out-fix = { $orvane } status --json
 cli-doctor-database-damaged = O banco de dados está danificado: { $reason }
 cli-doctor-database-damaged-fix = Ponha-o de lado e comece de novo: `{ $command }`. Projetos e páginas voltam de wiki/ por si mesmos; o que os agentes relataram fica na pasta posta de lado.
+cli-doctor-much-reclaimable = { $size } do arquivo do banco de dados são espaço vazio.
+cli-doctor-much-reclaimable-fix = { $orvane } compact --confirm
+cli-doctor-writes-waiting = { $count } mudanças esperam pelo banco de dados, quase tantas quantas cabem: logo os agentes serão recusados.
+cli-doctor-writes-waiting-fix = Veja se o disco está lento ou cheio, e o que diz o log do servidor.
 cli-doctor-index-incomplete = As buscas por palavras não acham { $count } página(s): elas faltam no índice.
 cli-doctor-index-incomplete-fix = { $orvane } compact --confirm
 cli-doctor-files-unread = { $count } página(s) da wiki ainda estão sendo lidas, e as buscas ainda não as acham.
