@@ -10,7 +10,7 @@
 #include "base/text.h"
 #include "core/page_path.h"
 #include "core/project_names.h"
-#include "core/topic_words.h"
+#include "core/statement.h"
 #include "knowledge/profile/harvest.h"
 #include "llm/structured.h"
 #include "store/people/operators.h"
@@ -114,7 +114,7 @@ std::string question(const NewProfileEntry& entry, const std::optional<ProfileRu
                                   {"evidence", std::move(evidence)}});
 }
 
-// In the model's words, or as rules found it.
+// With what a model finds in the person's words beside it.
 ProfileRuling restated(const NewProfileEntry& entry, const std::optional<ProfileRuling>& present,
                        ProfileModel& model) {
   constexpr std::size_t longest_reasoning = 400;  // bytes
@@ -129,14 +129,14 @@ ProfileRuling restated(const NewProfileEntry& entry, const std::optional<Profile
         {.workload = llm::Workload::profile, .stop = model.stop, .is_awaited = model.is_awaited});
     ++model.calls;
     if (!answer.changed) {
-      const bool stands = present && !contradict(present->statement, entry.ruling.statement);
+      const bool stands = present && relate(present->statement, entry.ruling.statement) != Agreement::opposite;
       return stands ? *present : entry.ruling;
     }
+    // The statement and its reason are what somebody has said, letter by letter.
     ProfileRuling ruling = entry.ruling;
-    std::string said = cut_to_line(answer.statement, longest_statement);
-    if (restates(said, ruling.statement))
-      ruling.statement = std::move(said);
-    ruling.reasoning = cut_to_line(answer.reasoning, longest_reasoning);
+    const std::string reasoning = cut_to_line(answer.reasoning, longest_reasoning);
+    if (std::ranges::any_of(entry.words, [&](const ProfileWords& words) { return words.quote.find(reasoning) != words.quote.npos; }))
+      ruling.reasoning = reasoning;
     if (auto languages = known_languages(answer.applies_to); !languages.empty())
       ruling.applies_to = std::move(languages);
     return ruling;

@@ -319,7 +319,7 @@ TEST_F(ProfilePassTest, WhoComesLaterLearnsNothingOfWhatWasSaidBefore) {
   EXPECT_THAT(preview().forgotten, IsEmpty());
 }
 
-TEST_F(ProfilePassTest, AModelWordsAnEntryWithoutOverrulingAnybody) {
+TEST_F(ProfilePassTest, AModelSaysWhichSentenceCountsAndNotHowItReads) {
   const auto judged = [](std::string_view statement, std::uint64_t index) {
     return json::Value{{"index", index},          {"keep", true},
                        {"generality", "project"}, {"category", "tools"},
@@ -338,7 +338,7 @@ TEST_F(ProfilePassTest, AModelWordsAnEntryWithoutOverrulingAnybody) {
   const ProfileReport report = run(&models);
   EXPECT_EQ(report.llm_calls, 4u);
   EXPECT_EQ(report.llm_fallbacks, 0u);
-  EXPECT_THAT(told(), ElementsAre("Use pnpm for packages"));
+  EXPECT_THAT(told(), ElementsAre("I always use pnpm"));
 
   // Forbidden while the model is asked.
   say("api", "I always use pnpm, never npm");
