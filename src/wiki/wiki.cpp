@@ -199,12 +199,16 @@ AdmissionContext Wiki::context_of(const Scope& scope, AdmissionOp op, const Call
 }
 
 pages::NewPage Wiki::admit(PageWrite page, const AdmissionContext& context, const Caller& writer) {
-  if (const auto& user = writer.actor.user; user && !text::is_blank(*user)) {
-    json::Object person = {{"username", *user}};
-    if (writer.actor.name) person["name"] = *writer.actor.name;
-    if (writer.actor.email) person["email"] = *writer.actor.email;
+  if (writer.actor.identity_key()) {  // else the server itself, which leaves whose words they are
+    json::Object person;
+    for (const auto& [name, value] : {std::pair("username", &writer.actor.user), std::pair("name", &writer.actor.name),
+                                      std::pair("email", &writer.actor.email)})
+      if (*value && !text::is_blank(**value)) person[name] = **value;
     if (!page.frontmatter.is_object()) page.frontmatter = json::Object();
-    page.frontmatter.get_object()["last_modified_by"] = std::move(person);
+    if (person.empty())
+      page.frontmatter.get_object().erase("last_modified_by");
+    else
+      page.frontmatter.get_object()["last_modified_by"] = std::move(person);
   }
   AdmissionPage admitted = admission_.admit_page(
       context, {std::move(page.path), std::move(page.frontmatter), std::move(page.body)});
