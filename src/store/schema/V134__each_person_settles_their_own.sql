@@ -19,3 +19,15 @@ CREATE TRIGGER users_project_grants_ad AFTER DELETE ON users
 BEGIN
   DELETE FROM project_grants WHERE user_id = OLD.id;
 END;
+
+-- What the marker file of somebody's checkout says of the project. Where people are told apart, it counts for that one
+-- alone; else it stands in `projects`.
+CREATE TABLE checkout_settings (
+  project_id           BLOB NOT NULL REFERENCES projects(id) ON DELETE CASCADE,
+  owner_user           TEXT NOT NULL,
+  profile_contribute   INTEGER NOT NULL DEFAULT 1,
+  profile_consume      INTEGER NOT NULL DEFAULT 1,
+  default_result_limit INTEGER,
+  min_relevance        REAL,
+  PRIMARY KEY (project_id, owner_user)
+) WITHOUT ROWID;
