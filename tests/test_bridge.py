@@ -210,7 +210,7 @@ class CallTest(harness.TestCase):
         self.assertIn("counts", json.loads(output))
         self.assertIn("memory_status", [tool["name"] for tool in json.loads(call()[1])])
         self.assertEqual(call("memory_status", '{"project":5}'),
-                         (1, "", "failed to deserialize parameters: invalid type: integer `5`, expected a string\n"))
+                         (1, "", "failed to deserialize parameters: invalid type: integer `5`, expected a string (at `project`)\n"))
         self.assertEqual(call("nothing"), (1, "", "Error: tool not found\n"))
 
         # In a checkout, the call is about its project.

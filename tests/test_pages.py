@@ -110,7 +110,8 @@ class PagesTest(harness.TestCase):
         self.assertEqual((status, answer["counts"]["pages_latest"]), (200, 0))
         status, _, answer = self.server.request("GET", "/admin/projects")
         self.assertEqual([p["project_name"] for p in answer["projects"]], ["scratch"])
-        page = {"workspace": "default", "project": "scratch", "path": "a.md", "body": "x"}
+        place = {"workspace": "default", "project": "scratch", "path": "a.md"}
+        page = place | {"body": "x"}
         for method, path, body, expected in [
             ("GET", "/admin/read-page?project=x", None, (400, b"Failed to deserialize query string: missing field `workspace`")),
             ("GET", "/admin/checkpoints?limit=x", None, (400, b"Failed to deserialize query string: invalid digit found in string")),
@@ -124,8 +125,12 @@ class PagesTest(harness.TestCase):
             ("POST", "/admin/write-page", page | {"applies_to": ["rust"]}, (422, None)),
             ("POST", "/admin/write-page", page | {"project": "a/b/c"},
              (400, {"error": "invalid project name: project name must not contain '/' (it appears in URL paths)"})),
-            ("POST", "/admin/restore-page", page | {"rev": " "}, (400, {"error": "exactly one of rev or page_id is required"})),
-            ("POST", "/admin/restore-page", page | {"rev": "--output=x"}, (404, None)),
+            ("POST", "/admin/restore-page", place | {"rev": " "}, (400, {"error": "exactly one of rev or page_id is required"})),
+            ("POST", "/admin/restore-page", place | {"rev": "--output=x"}, (404, None)),
+            # "dryRun" in place of "dry_run" previews nothing.
+            ("POST", "/admin/forget-sweep", {"workspace": "default", "project": "scratch", "dryRun": True},
+             (422, b"Failed to deserialize the JSON body into the target type: unknown field `dryRun`,"
+                   b" expected one of `workspace`, `project`, `dry_run`")),
             ("DELETE", "/admin/status", None, (405, b"")),
         ]:
             status, _, answer = self.server.request(method, path, body)

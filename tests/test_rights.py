@@ -82,6 +82,7 @@ class RightsTest(harness.TestCase):
     def setUp(self):
         super().setUp()
         self.root = {"authorization": "Bearer root-token"}
+        self.arguments = {}  # of each tool that was listed
 
     def routes(self, server):
         found = re.findall(r"route method=(\w+) path=(\S+) gate=(\w+)", "".join(server.log))
@@ -113,14 +114,18 @@ class RightsTest(harness.TestCase):
             self.assertEqual(self.verdict(server, method, path, {}), OPEN_SERVER[gate], (method, path))
 
     def call(self, server, tool, arguments, headers):
-        """Returns the text of the answer, or of the error."""
+        """Returns the text of the answer, or of the error. The tool gets those of the arguments that it knows."""
+        known = self.arguments.get(tool, arguments)
+        arguments = {name: value for name, value in arguments.items() if name in known}
         message = {"jsonrpc": "2.0", "id": 1, "method": "tools/call", "params": {"name": tool, "arguments": arguments}}
         answer = server.request("POST", "/mcp", message, headers)[2]
         return answer.decode() if isinstance(answer, bytes) else json.dumps(answer)
 
     def tools(self, server):
         message = {"jsonrpc": "2.0", "id": 1, "method": "tools/list"}
-        return server.request("POST", "/mcp", message, self.root)[2]["result"]["tools"]
+        tools = server.request("POST", "/mcp", message, self.root)[2]["result"]["tools"]
+        self.arguments = {tool["name"]: tool["inputSchema"]["properties"] for tool in tools}
+        return tools
 
     def report(self, server, event, headers, **payload):
         payload = {"hook_event_name": event, **payload}
@@ -202,6 +207,9 @@ class RightsTest(harness.TestCase):
                 address = filled(path, {**texts, "session": session, "id": session, "agent": "claude-code"})
                 for person, ask in asking.items():
                     answer = ask(method, f"{address}?{query}", given if method == "POST" else None)
+                    if "unknown field" in str(answer):  # it says which ones it knows
+                        known = re.findall(r"`(\w+)`", str(answer))[1:]
+                        answer = ask(method, f"{address}?{query}", {name: given[name] for name in known if name in given})
                     if "quintessence" in str(answer):
                         told.add((person, project))
                         self.assertEqual(person, "writer", (method, address))

@@ -14,9 +14,10 @@ std::optional<Response> refuse_other_than_json(const Request& request) {
   return Response::text("Expected request with `Content-Type: application/json`", 415);
 }
 
-std::optional<Response> read_body(const Request& request, const record::Table& table, void* input) try {
+std::optional<Response> read_body(const Request& request, const record::Table& table, void* input,
+                                  record::Source source) try {
   if (auto refusal = refuse_other_than_json(request)) return refusal;
-  table.read(json::parse(request.body, json::RepeatedKeys::refused), input, record::Source::json);
+  table.read(json::parse(request.body, json::RepeatedKeys::refused), input, source);
   return std::nullopt;
 } catch (const json::ParseError& error) {
   return refuse_json(error);

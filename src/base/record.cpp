@@ -7,12 +7,17 @@
 #include <charconv>
 #include <cmath>
 
+#include "base/exact_source.h"
 #include "base/inline_value.h"
 #include "base/text.h"
 #include "base/url.h"
 
 namespace orvane::record {
 namespace {
+
+// As much of what somebody wrote as tells them which it was. The reason stands behind it, and agents' clients cut off
+// the end of long answers.
+std::string named(std::string_view written) { return text::shortened_to_characters(written, 60); }
 
 [[noreturn]] void refuse_value(const json::Value& value, std::string_view expected) {
   throw Error(fmt::format("invalid value: {}, expected {}", found(value), expected));
@@ -41,7 +46,7 @@ T number_from(std::string_view digits) {
 }
 
 bool is_text(const json::Value& value, Source source) {
-  return source != Source::json && value.is_string();
+  return (source == Source::texts || source == Source::environment) && value.is_string();
 }
 
 // The message without the value that it quotes.
@@ -71,7 +76,7 @@ std::string found(const json::Value& value) {
     case boost::json::kind::int64:
     case boost::json::kind::uint64: return fmt::format("integer `{}`", json::write(value));
     case boost::json::kind::double_: return fmt::format("floating point `{}`", json::write(value));
-    case boost::json::kind::string: return fmt::format("string {}", json::write(value));
+    case boost::json::kind::string: return fmt::format("string {}", json::write(json::Value(named(value.get_string()))));
     case boost::json::kind::array: return "sequence";
     case boost::json::kind::object: return "map";
   }
@@ -111,7 +116,7 @@ int Names::parse(std::string_view name) const {
     accepted.insert(accepted.end(), entry.aliases.begin(), entry.aliases.end());
     std::sort(accepted.begin() + first, accepted.end());
   }
-  throw Error(fmt::format("unknown variant `{}`{}", name, expected_names(accepted, "variants")));
+  throw Error(fmt::format("unknown variant `{}`{}", named(name), expected_names(accepted, "variants")));
 }
 
 void Names::read(const json::Value& value, void* target, Source) const {
@@ -195,10 +200,10 @@ void Table::read(const json::Value& value, void* target, Source source) const {
     const auto field =
         std::ranges::find_if(fields_, [&](const Field& candidate) { return candidate.is_named(key); });
     if (field == fields_.end()) {
-      if (!refuses_unknown_) continue;
+      if (!refuses_unknown_ && source != exact) continue;
       std::vector<std::string_view> names;
       for (const Field& known : fields_) names.push_back(known.name);
-      throw Error(fmt::format("unknown field `{}`{}", key, expected_names(names, "fields")));
+      throw Error(fmt::format("unknown field `{}`{}", named(key), expected_names(names, "fields")));
     }
     const auto index = static_cast<std::size_t>(field - fields_.begin());
     if (given[index]) throw Error(fmt::format("duplicate field `{}`", field->name));
@@ -297,10 +302,14 @@ void Variants::read(const json::Value& value, void* target, Source source) const
   std::vector<std::string_view> names;
   for (const Variant& variant : all_) {
     const Table& table = variant.table();
-    if (table.name() == name) return table.read(value, variant.make(target), source);
+    if (table.name() == name) {
+      json::Object members = value.get_object();
+      members.stable_erase(tag_);
+      return table.read(members, variant.make(target), source);
+    }
     names.push_back(table.name());
   }
-  throw Error(fmt::format("unknown variant `{}`{}", name, expected_names(names, "variants")));
+  throw Error(fmt::format("unknown variant `{}`{}", named(name), expected_names(names, "variants")));
 }
 
 json::Value Variants::write(const void* value) const {

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "base/exact_source.h"
+
 namespace orvane::record {
 namespace {
 
@@ -71,6 +73,17 @@ TEST(RecordTest, SaysExactlyWhatDoesNotFit) {
     } catch (const Error& error) {
       EXPECT_STREQ(error.what(), message) << text;
       EXPECT_EQ(error.where(), where) << text;
+    }
+  }
+}
+
+TEST(RecordTest, NamesNoMoreOfALongValueThanTellsWhichItWas) {
+  for (const char* text : {R"({{"sources":"{}"}})", R"({{"signal":"{}"}})"}) {
+    try {
+      from_json<Query>(json::parse(fmt::format(fmt::runtime(text), std::string(100'000, 'a'))));
+      ADD_FAILURE() << text;
+    } catch (const Error& error) {
+      EXPECT_LT(std::strlen(error.what()), 150u);
     }
   }
 }
@@ -167,6 +180,17 @@ TEST(RecordTest, AMemberTellsRecordsApart) {
     } catch (const Error& error) {
       EXPECT_STREQ(error.what(), message);
     }
+  }
+
+  // Whatever changes something takes no member that it doesn't know. The one that tells records apart is known.
+  const auto give = [](const char* text) { return from_json<std::vector<Order>>(json::parse(text), exact); };
+  EXPECT_EQ(give(R"([{"op":"go","to":"x"},{"op":"stop"}])").size(), 2u);
+  try {
+    give(R"([{"op":"stop"},{"op":"go","to":"x","Signal":"stale"}])");
+    ADD_FAILURE();
+  } catch (const Error& error) {
+    EXPECT_STREQ(error.what(), "unknown field `Signal`, expected `to` or `signal`");
+    EXPECT_EQ(error.where(), "[1]");
   }
 
   Definitions definitions;

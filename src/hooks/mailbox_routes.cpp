@@ -184,7 +184,7 @@ const record::Table& PopMessageRequest::table() {
       required<&R::workspace>("workspace"),
       required<&R::project>("project"),
       optional<&R::agent>("agent").left_out(),
-      optional<&R::message_id>("message_id").left_out(),
+      optional<&R::message_id>("message_id").alias("id").left_out(),
   });
   return table;
 }
@@ -203,7 +203,7 @@ const record::Table& CancelMessagesRequest::table() {
   static const auto table = record::Table::of<R>("CancelBody", {
       required<&R::workspace>("workspace"),
       required<&R::project>("project"),
-      optional<&R::message_id>("message_id").left_out(),
+      optional<&R::message_id>("message_id").alias("id").left_out(),
   });
   return table;
 }

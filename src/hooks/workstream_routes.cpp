@@ -69,7 +69,7 @@ http::Response answer(const Answer& answer_request) {
 template <class Input>
 http::Response answer_body(const http::Request& request, const auto& answer_input) {
   Input input;
-  if (auto refusal = http::read_body(request, Input::table(), &input)) return std::move(*refusal);
+  if (auto refusal = http::read_body(request, Input::table(), &input, record::Source::json)) return std::move(*refusal);
   return answer([&] { return answer_input(input); });
 }
 

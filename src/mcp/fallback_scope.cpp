@@ -16,9 +16,10 @@ constexpr std::string_view place_header = "x-memory-actor-fallback-place";
 
 bool names_scope(const json::Object& arguments) {
   // With these values the arguments say no more than without them.
-  static const json::Object defaults = {{"workspace", nullptr},  {"project", nullptr},
-                                        {"project_id", nullptr}, {"scopes", json::Array()},
-                                        {"global", false},       {"scope", "project"}};
+  static const json::Object defaults = {{"workspace", nullptr},      {"project", nullptr},
+                                        {"from_workspace", nullptr}, {"from_project", nullptr},
+                                        {"project_id", nullptr},     {"scopes", json::Array()},
+                                        {"global", false},           {"scope", "project"}};
   return std::ranges::any_of(defaults, [&](const auto& entry) {
     const json::Value* given = arguments.if_contains(entry.key());
     return given && !given->is_null() && *given != entry.value();

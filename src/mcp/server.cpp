@@ -254,8 +254,7 @@ json::Object Server::call_tool(const Request& request) {
 
   const json::Value* given = json::find(request.params, "arguments");
   json::Value arguments = given && !given->is_null() ? *given : json::Object();
-  if (const json::Value* help = json::find(arguments, "help"); help && *help == true)
-    return answer_with(json::write_pretty(tool->definition()), false);
+  if (asks_for_help(arguments)) return answer_with(json::write_pretty(tool->definition()), false);
   // An agent that works nowhere yet is asked about the checkout that its bridge was started in.
   const bool works_nowhere =
       !context.key.session.empty() && context.active.source != ScopeSource::session;

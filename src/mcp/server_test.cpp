@@ -39,7 +39,7 @@ TEST_F(McpServerTest, AnswersByTheProtocol) {
        R"({"jsonrpc":"2.0","id":1,"error":{"code":-32602,"message":"tool not found"}})"},
       {R"({"id":1,"method":"tools/call","params":{"name":"memory_status","arguments":{"project":5}}})",
        R"({"jsonrpc":"2.0","id":1,"result":{"content":[{"type":"text","text":)"
-       R"("failed to deserialize parameters: invalid type: integer `5`, expected a string"}],"isError":true}})"},
+       R"-("failed to deserialize parameters: invalid type: integer `5`, expected a string (at `project`)"}],"isError":true}})-"},
   };
   for (const auto& [message, answer] : cases) EXPECT_EQ(ask(message), answer) << message;
 }

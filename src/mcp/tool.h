@@ -21,14 +21,15 @@
 #include <string>
 #include <string_view>
 
+#include "base/exact_source.h"
 #include "base/given.h"
 #include "base/json.h"
-#include "base/record.h"
 #include "mcp/tool_context.h"
 
 namespace orvane::mcp {
 
-// What a call may do. Clients decide by it whether to ask their user first.
+// What a call may do. Clients decide by it whether to ask their user first. Whatever does more than reading runs only
+// if each of its arguments is known: agents write `id` for `message_id`, and a call without that one means all messages.
 struct Effects {
   bool reads_only = false;
   bool destroys = false;
@@ -53,9 +54,10 @@ class Tool {
     const record::Table* shown = &Args::table();
     if constexpr (requires { Args::shown(); }) shown = &Args::shown();
     return Tool(name, title, effects, *shown,
-                [run](const json::Value& given, ToolContext& context) {
+                [run, source = effects.reads_only ? record::Source::json : record::exact](
+                    const json::Value& given, ToolContext& context) {
                   Args args;
-                  read_arguments(given, Args::table(), &args);
+                  read_arguments(given, Args::table(), &args, source);
                   return run(args, context);
                 });
   }
@@ -76,7 +78,8 @@ class Tool {
 
   Tool(std::string_view name, std::string_view title, Effects effects,
        const record::Table& arguments, Run run);
-  static void read_arguments(const json::Value& given, const record::Table& table, void* record);
+  static void read_arguments(const json::Value& given, const record::Table& table, void* record,
+                             record::Source source);
 
   std::string_view name_;
   json::Object definition_, brief_definition_;
@@ -84,7 +87,10 @@ class Tool {
   Run run_;
 };
 
-// Whether calls of the tool with this definition can name the project that they are about.
+// Takes out of a call's arguments what belongs to no tool. Returns whether the tool shall only explain itself.
+bool asks_for_help(json::Value& arguments);
+
+// Whether calls of the tool with this definition can name the project that they are about or come from.
 bool takes_scope(const json::Object& definition);
 
 }  // namespace orvane::mcp

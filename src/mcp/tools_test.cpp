@@ -64,6 +64,30 @@ TEST_F(ToolsTest, AWriteTargetMustExistAndIsNeverGuessed) {
   }
 }
 
+// Agents write `id` for `message_id` and `dryRun` for `dry_run` every day.
+TEST_F(ToolsTest, WhatChangesSomethingRunsOnlyIfItKnowsEachArgument) {
+  for (const Tool& tool : all_tools()) {
+    const json::Value answer = call(tool.name(), {{"dryRun", true}});
+    const std::string text = answer.is_string() ? std::string(answer.get_string()) : "";
+    EXPECT_EQ(text.starts_with("failed to deserialize parameters: unknown field `dryRun`"), !tool.reads_only())
+        << tool.name() << text;
+    for (const json::Value& wish : {json::Value(true), json::Value("true"), json::Value(1)})
+      EXPECT_EQ(json::text_of(call(tool.name(), {{"help", wish}}), "name"), tool.name());
+  }
+
+  const auto page = [](json::Object more) {
+    json::Object page = {{"path", "notes/a.md"}, {"body", "# A"}, {"create_only", true}};
+    for (const auto& member : more) page.insert(member);
+    return json::Object{{"workspace", "default"}, {"project", "scratch"}, {"pages", json::Array{std::move(page)}}};
+  };
+  EXPECT_THAT(std::string(call("memory_write_pages_batch", page({{"expiresAt", "2030-01-01"}})).as_string()),
+              AllOf(HasSubstr("`expires_at`"), EndsWith(" (at `pages[0]`)")));
+  // What clients add to each call is no argument.
+  json::Object given = page({});
+  given.insert({{"wait_for_previous", false}, {"help", false}});
+  EXPECT_TRUE(call("memory_write_pages_batch", given).is_object());
+}
+
 TEST_F(ToolsTest, ARestrictedProjectIsClosedToEveryTool) {
   write("a.md", "secret");
   store.write("restrict", [&](db::Connection& db) {
@@ -82,14 +106,22 @@ TEST_F(ToolsTest, ARestrictedProjectIsClosedToEveryTool) {
                                   {"signal", "wrong"},
                                   {"handoff_id", id},
                                   {"expected_page_id", id},
+                                  {"from_workspace", "default"},
+                                  {"from_project", "scratch"},
+                                  {"to_workspace", "default"},
+                                  {"to_project", "scratch"},
                                   {"edits", json::Array()},
                                   {"pages", {{{"path", "b.md"}, {"body", "mine"}}}}};
   for (const Tool& tool : all_tools()) {
     if (!takes_scope(tool.definition())) continue;
-    const json::Value answer = call(server, tool.name(), arguments, &request);
+    json::Object known;
+    for (const auto& argument : arguments)
+      if (tool.definition().at("inputSchema").at("properties").as_object().contains(argument.key()))
+        known.insert(argument);
+    const json::Value answer = call(server, tool.name(), std::move(known), &request);
     ASSERT_TRUE(answer.is_string()) << tool.name() << json::write(answer);
     EXPECT_THAT(std::string(answer.get_string()),
-                AnyOf(StartsWith("not authorized for scratch"), HasSubstr("root-only")))
+                AnyOf(StartsWith("not authorized for scratch"), HasSubstr("root-only"), HasSubstr("not configured")))
         << tool.name();
   }
 }

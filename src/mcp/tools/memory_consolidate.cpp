@@ -17,6 +17,8 @@ struct ConsolidateArgs {
   std::optional<bool> dry_run;
   std::optional<bool> multi_page;
   std::optional<std::string> instructions;
+  std::optional<std::string> project;
+  std::optional<std::string> workspace;
 
   static const record::Table& table() {
     using A = ConsolidateArgs;
@@ -36,6 +38,10 @@ struct ConsolidateArgs {
                       "prompt as untrusted JSON data (sanitized, 2,000-character cap).\n"
                       "Overrides the project's standing\n"
                       "`_prompts/consolidation.md` page for this call only."),
+            record::optional<&A::project>("project").says(
+                "Project whose latest completed session is meant, where no `session_id` says\n"
+                "which one. Session-aware clients may omit it for the current project."),
+            record::optional<&A::workspace>("workspace").says("The workspace of `project`."),
         });
     return table;
   }
@@ -55,7 +61,7 @@ sessions::Session find_session(const ConsolidateArgs& args, const ToolContext& c
   return context.store.read([&](db::Connection& db) {
     const OwnerVisibility viewer = context.reader().sessions;
     if (!id) {
-      const ResolvedScope scope = scope::for_reading(db, {}, context.viewer, context.active);
+      const ResolvedScope scope = scope_to_read(db, args, context);
       id = sessions::latest_ended(db, scope.ids, viewer);
       if (!id)
         throw Error(

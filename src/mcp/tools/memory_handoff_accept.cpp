@@ -37,6 +37,7 @@ struct HandoffAcceptArgs {
                 .says("Workspace to accept from, together with `project`. Session-aware clients\n"
                       "may omit both for the current project; static MCP clients must pass both."),
             record::optional<&A::handoff_id>("handoff_id")
+                .alias("id")
                 .says("Exact open handoff id returned by `memory_handoff_list` or\n"
                       "`memory_handoff_begin`. When set, this call claims that row rather than\n"
                       "the latest eligible open handoff. Omit to keep the latest-open behavior."),

@@ -20,6 +20,7 @@ struct HandoffCancelArgs {
                 .says("Cancel even when the handoff belongs to another operator. Off by\n"
                       "default; requires the same authority as other cross-operator actions."),
             record::required<&A::handoff_id>("handoff_id")
+                .alias("id")
                 .says("Exact handoff id returned by `memory_handoff_begin`. Required so this\n"
                       "tool only discards a handoff the agent can identify."),
             record::optional<&A::project>("project").says(

@@ -20,6 +20,7 @@ struct MessageCancelArgs {
         "MessageCancelArgs",
         {
             record::optional<&A::message_id>("message_id")
+                .alias("id")
                 .says("Exact message id to retract. Omit to cancel EVERY still-pending message\n"
                       "this project has sent (clear the outbox — \"I gave up on those\")."),
             record::optional<&A::project>("project").says(

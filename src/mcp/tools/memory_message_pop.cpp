@@ -24,6 +24,7 @@ struct MessagePopArgs {
                 "Harness receiving addressed mail (e.g. `codex` or `claude-code`).\n"
                 "Omit when session metadata identifies it; unknown callers receive shared mail only."),
             record::optional<&A::message_id>("message_id")
+                .alias("id")
                 .says("Exact message id from `memory_message_list`. When set, pops that message;\n"
                       "omit to pop the oldest pending message in this project's inbox."),
             record::optional<&A::project>("project").says(

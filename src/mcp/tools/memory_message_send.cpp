@@ -57,10 +57,12 @@ struct MessageSendArgs {
                 "Sender harness, for static MCP clients whose session the server cannot\n"
                 "see. Ignored when the caller's own session already records its harness."),
             record::optional<&A::from_project>("from_project")
+                .alias("project")
                 .says("Sender project override. Session-aware clients may omit it to send from\n"
                       "the current project. Static MCP clients pass it with `from_workspace` to\n"
                       "name the sending project explicitly."),
             record::optional<&A::from_workspace>("from_workspace")
+                .alias("workspace")
                 .says("Sender workspace override, together with `from_project`."),
         });
     return table;

@@ -607,7 +607,7 @@ cli-backfill-nothing-new = orvane: { $workspace }/{ $project } has all of the { 
 cli-backfill-some-failed = { $failed } session(s) failed.
 cli-backfill-some-capped = { $capped } session(s) skipped (import cap).
 cli-backfill-some-refused = { $refused } event(s) were left out by the server's rules.
-cli-backfill-some-oversized = { $oversized } record(s) were too long to be read.
+cli-backfill-some-oversized = { $oversized } record(s) could not be read: they are broken or too long.
 cli-backfill-opt-out = Opt out with ORVANE_BACKFILL_ON_START=false.
 cli-backfill-orvane-capture-mode-is-allowlist-and-this-checkout-has-no-orvane-toml = orvane: capture mode is allowlist and this checkout has no .orvane.toml marker opting in (or its marker is unreadable) — nothing to backfill for { $value0 }/{ $value1 }.
 cli-backfill-orvane-already-has-captured-sessions-nothing-to-backfill-use-force-to-imp = orvane: { $value0 }/{ $value1 } already has captured sessions — nothing to backfill (use --force to import anyway).

@@ -611,7 +611,7 @@ cli-backfill-nothing-new = orvane: { $workspace }/{ $project } já tem tudo das 
 cli-backfill-some-failed = { $failed } sessão(ões) falharam.
 cli-backfill-some-capped = { $capped } sessão(ões) ficaram de fora (limite da importação).
 cli-backfill-some-refused = { $refused } evento(s) ficaram de fora pelas regras do servidor.
-cli-backfill-some-oversized = { $oversized } registro(s) eram longos demais para serem lidos.
+cli-backfill-some-oversized = { $oversized } registro(s) não puderam ser lidos: estão danificados ou são longos demais.
 cli-backfill-opt-out = Para desativar: ORVANE_BACKFILL_ON_START=false.
 cli-backfill-orvane-capture-mode-is-allowlist-and-this-checkout-has-no-orvane-toml = orvane: o modo de captura é allowlist e este checkout não tem um .orvane.toml que o inclua (ou ele não pode ser lido) — nada a importar para { $value0 }/{ $value1 }.
 cli-backfill-orvane-already-has-captured-sessions-nothing-to-backfill-use-force-to-imp = orvane: { $value0 }/{ $value1 } já tem sessões capturadas — nada a importar (use --force para importar mesmo assim).
