@@ -31,3 +31,6 @@ CREATE TABLE checkout_settings (
   min_relevance        REAL,
   PRIMARY KEY (project_id, owner_user)
 ) WITHOUT ROWID;
+
+-- Of the key before it was rotated: what waits under that is the same person's.
+ALTER TABLE api_credentials ADD COLUMN former_hash BLOB;
