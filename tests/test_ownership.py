@@ -191,6 +191,21 @@ class OwnershipTest(harness.TestCase):
         shutil.copy(self.folder() + "/notes/all.md", self.folder() + "/notes/last.md")
         self.settle("notes/last.md")
 
+    def purge_where_it_began(self):
+        """Its page lies in another one, to which its marker has sent it."""
+        session = str(uuid.uuid4())
+        self.report(self.people["ana"], session, "first", "prompt")
+        self.orvane("move-session", session, "--to", "shop", "--confirm", "--force")
+        self.write(self.people["ana"], "shop", f"sessions/{session}.md", "sessionpage", session_id=session)
+        with sqlite3.connect(self.server.data_dir + "/db/memory.sqlite") as db:
+            db.execute("UPDATE sessions SET project_id = (SELECT id FROM projects WHERE name = 'first') WHERE id = ?",
+                       (uuid.UUID(session).bytes,))
+        self.orvane("purge-project", "--project", "first", "--confirm", "--force")
+
+    def join_projects(self):
+        self.write(self.people["ben"], "tools", "notes/tool.md", "shared")
+        self.orvane("merge-project", "--from", "shop", "--into", "tools", "--confirm", "--force")
+
     def save_late(self):
         """An editor still has the slot of a project that moves."""
         [slot] = glob.glob(self.folder() + "/_slots/*/mine.md")
@@ -214,6 +229,9 @@ class OwnershipTest(harness.TestCase):
             "names in other letters": others_sign_in,
             "another account": lambda: self.add("cleo"),
             "a renamed project": lambda: self.orvane("rename-project", "--from", "shop", "--to", "store"),
+            "a slot that is saved where its project was": self.save_late,
+            "a purge of the project where the session began": self.purge_where_it_began,
+            "a project that joins another": self.join_projects,
         }
         for name, change in changes.items():
             with self.subTest(name):
@@ -221,6 +239,57 @@ class OwnershipTest(harness.TestCase):
                 change()
                 self.check()
                 self.server.stop()
+
+
+class RightsTest(OwnershipTest):
+    """Whatever lets people in or shuts them out says who they are."""
+
+    test_nothing_that_happens_tells_anybody_what_is_somebody_elses = None
+
+    def test_whoever_gains_or_loses_a_project_is_named(self):
+        self.begin()
+        ana, ben, zed = (self.people[name] for name in ("ana", "ben", "zed"))
+        self.write(ben, "team", "notes/a.md", "shared")
+        self.write(zed, "team", "notes/b.md", "shared")
+        self.report(zed, str(uuid.uuid4()), "team", "shared")
+        self.assertRegex(self.orvane("project", "access", "--project", "team", "--mode", "restricted"), r"(?s)user:zed")
+
+        # Once ben was let into a project that was closed for a while.
+        self.write(ana, "tools", "notes/a.md", "shared")
+        self.orvane("user", "grant", "--user", "ben", "--project", "tools", "--level", "write")
+        merge = ("merge-project", "--from", "tools", "--into", "pay")
+        for confirm in ("--dry-run", "--confirm"):
+            self.assertRegex(self.orvane(*merge, confirm, "--force"), r"may read it, too: ben\n")
+        self.assertIn("closed", self.things("ben"))
+
+        # Whom only the proxy knows keeps what they made, and may be let in.
+        self.write(zed, "zeds", "notes/z.md", "shared")
+        self.orvane("project", "access", "--project", "zeds", "--mode", "restricted")
+        self.assertNotIn("closed", self.things("zed"))
+        self.orvane("merge-project", "--from", "zeds", "--into", "pay", "--confirm", "--force")
+        self.assertIn("closed", self.things("zed"))
+
+        # Who made a closed project goes along with a session into a new one.
+        self.report(ana, SESSION, "pay", "closed")
+        session = str(uuid.uuid4())
+        self.report(ana, session, "pay", "closed")
+        self.orvane("move-session", session, "--to", "payday", "--create", "--force", "--confirm")
+        self.assertNotIn("not authorized", self.call("memory_status", {"workspace": "default", "project": "payday"}, ana))
+
+    def test_a_name_in_other_letters_is_the_same_person(self):
+        self.begin()
+        mia = proxied("Mia")
+        self.write(mia, "mias", "notes/m.md", "mias")
+        self.hand_over(mia, "miashandoff")
+        self.write(mia, "shop", "_slots/mine.md", "miasslot")
+        self.orvane("project", "access", "--project", "mias", "--mode", "restricted")
+        self.people["mia"] = proxied("MIA")
+        hers = {"shared", "mias", "miashandoff", "miasslot"}
+        self.assertEqual(self.things("mia"), hers)
+        self.people["mia"] = self.add("mia")
+        self.wait_until(lambda: self.things("mia") == hers)
+        self.assertEqual(self.things("ben"), {"shared"})
+        self.assertIn("is the name of this server's root", self.orvane("user", "add-human", "--username", "Root", status=1))
 
 
 if __name__ == "__main__":

@@ -234,7 +234,7 @@ void Tracker::store(db::Connection& db, Arrival& arrival) const {
   if (event.place.run && event.kind == HookEvent::session_start && !event.session.empty())
     managed_runs::join(db, *event.place.run, {.owner = report.session.owner}, event.agent, event.session, arrival.now);
   report.session.scope = report.observation.scope =
-      project_of(db, event, report.session.id, arrival.viewer);
+      project_of(db, event, report.session.id, arrival.viewer, report.session.owner);
   arrival.admitted = sessions::admit(db, report, arrival.now);
   if (!arrival.admitted.has_effects()) return db.roll_back_at_end();  // perhaps the project was made for it
 
@@ -319,8 +319,8 @@ void Tracker::keep_out(const Event& event, const Caller& caller) const {
   });
 }
 
-Scope Tracker::project_of(db::Connection& db, const Event& event, const Uuid& session,
-                          const Viewer& viewer) const {
+Scope Tracker::project_of(db::Connection& db, const Event& event, const Uuid& session, const Viewer& viewer,
+                          const std::optional<std::string>& owner) const {
   const bool is_marked = event.place.is_marked;  // its file may send an agent on to another project
   const auto known = is_marked && !event.place.run ? std::nullopt : sessions::find(db, session);
   const auto kept = kept_project(db, event.place, known ? std::optional(known->scope) : std::nullopt);
@@ -332,9 +332,9 @@ Scope Tracker::project_of(db::Connection& db, const Event& event, const Uuid& se
   if (const auto denial = access::denial(db, viewer, scope.project, Access::write))
     throw StoreError(StoreError::Kind::forbidden, denial->reason);
   if (event.stays_out_of_profile && !stays) {
-    auto profile = project_settings::profile_participation(db, scope.project);
+    auto profile = project_settings::profile_participation(db, scope.project, owner);
     profile.contributes = false;
-    project_settings::set_profile_participation(db, scope.project, profile);
+    project_settings::set_profile_participation(db, scope.project, profile, owner);
   }
   return scope;
 }

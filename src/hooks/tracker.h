@@ -83,8 +83,8 @@ class Tracker {
   // Does what follows from it, or throws why it is not in the database.
   Outcome finish(const Arrival& arrival) const;
   void finish_end(const Arrival& arrival) const;
-  Scope project_of(db::Connection& db, const Event& event, const Uuid& session,
-                   const Viewer& viewer) const;
+  Scope project_of(db::Connection& db, const Event& event, const Uuid& session, const Viewer& viewer,
+                   const std::optional<std::string>& owner) const;
 
   const Services services_;
 };

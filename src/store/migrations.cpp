@@ -182,6 +182,7 @@ constexpr Migration migrations[] = {
     {131, "runs_by_session"},
     {132, "pages_have_owners"},
     {133, "handoffs_for_all"},
+    {134, "each_person_settles_their_own"},
     {138, "pages_of_open_sessions"},
     {139, "conversations_begun_anew"},
     {140, "vectors_without_events"},

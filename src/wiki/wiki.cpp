@@ -199,12 +199,16 @@ AdmissionContext Wiki::context_of(const Scope& scope, AdmissionOp op, const Call
 }
 
 pages::NewPage Wiki::admit(PageWrite page, const AdmissionContext& context, const Caller& writer) {
-  if (const auto& user = writer.actor.user; user && !text::is_blank(*user)) {
-    json::Object person = {{"username", *user}};
-    if (writer.actor.name) person["name"] = *writer.actor.name;
-    if (writer.actor.email) person["email"] = *writer.actor.email;
+  if (writer.actor.identity_key()) {  // else the server itself, which leaves whose words they are
+    json::Object person;
+    for (const auto& [name, value] : {std::pair("username", &writer.actor.user), std::pair("name", &writer.actor.name),
+                                      std::pair("email", &writer.actor.email)})
+      if (*value && !text::is_blank(**value)) person[name] = **value;
     if (!page.frontmatter.is_object()) page.frontmatter = json::Object();
-    page.frontmatter.get_object()["last_modified_by"] = std::move(person);
+    if (person.empty())
+      page.frontmatter.get_object().erase("last_modified_by");
+    else
+      page.frontmatter.get_object()["last_modified_by"] = std::move(person);
   }
   AdmissionPage admitted = admission_.admit_page(
       context, {std::move(page.path), std::move(page.frontmatter), std::move(page.body)});
@@ -310,8 +314,9 @@ std::optional<Wiki::Outcome> Wiki::try_to_put(std::vector<pages::GuardedPage>& p
       if (said.body != before.body) forget_compaction(said.frontmatter, before.frontmatter);
     }
     if (manners[i].restored) wiki::restore_own_words(said, said, *manners[i].restored, sanitizer_);
-    // So that copies, other folders and a new database know it.
-    if (owners[i]) said.frontmatter.get_object()[owner_property] = owners[i]->text();
+    // So that copies, other folders and a new database know it. Whom this server doesn't know, another one does.
+    const auto owner = owners[i] || !present ? owners[i] : owner_in(readable(*present).frontmatter);
+    if (owner) said.frontmatter.get_object()[owner_property] = owner->text();
     stamp_generated(said, page.path, present.value_or(""), now, manners[i].keeps_time);
     mark_origin(said, present.value_or(""), trust[i].value_or(TrustClass::operator_authored),
                 manners[i].is_accepted);
@@ -477,6 +482,8 @@ Uuid Wiki::restore(const WikiFile& page, const ParsedPage& state, const Caller& 
   const AdmissionContext context = context_of(page.scope, AdmissionOp::write_page, writer);
   std::vector<pages::GuardedPage> restored(1);
   restored[0].page = admit(std::move(text), context, writer);
+  if (const auto owner = owner_in(state.frontmatter))
+    restored[0].page.frontmatter.get_object()[owner_property] = owner->text();
   restored[0].page.is_by_hand = true;
   restored[0].page.trust = store_.read([&](db::Connection& db) {
     return page_trust::of_restored(db, page.scope, page.path, state.frontmatter, state.body);

@@ -3,7 +3,10 @@
 #include <fmt/format.h>
 
 #include "core/caller.h"
+#include "store/access.h"
+#include "store/people/other_names.h"
 #include "store/people/users.h"
+#include "store/people/visitors.h"
 
 namespace orvane {
 
@@ -23,24 +26,6 @@ namespace {
 // Where the settings give root no name.
 constexpr std::string_view usual_key = "user:root";
 
-// In one checkout each has another name.
-void give_workstreams(db::Connection& db, const std::optional<std::string_view>& from, std::string_view to) {
-  db.run("UPDATE workstreams AS own SET owner_user = ?2, name = CASE WHEN EXISTS (SELECT 1 FROM workstreams other"
-         "  WHERE other.owner_user = ?2 AND other.name = own.name AND other.project_id = own.project_id"
-         "  AND other.worktree_fingerprint = own.worktree_fingerprint) THEN name || '-' || uuid_text(id) ELSE name END"
-         " WHERE owner_user IS ?1",
-         from, to);
-  db.run("UPDATE managed_runs SET owner_user = ?2 WHERE owner_user IS ?1", from, to);
-}
-
-void rename_owner(db::Connection& db, std::string_view from, std::string_view to) {
-  db.run("UPDATE handoffs SET owner_user = ?2 WHERE owner_user = ?1", from, to);
-  db.run("UPDATE profile_candidates SET contributor = ?2 WHERE contributor = ?1", from, to);
-  db.run("UPDATE sessions SET actor_user = ?2 WHERE actor_user = ?1", from, to);
-  db.run("UPDATE pages SET owner = ?2 WHERE owner = ?1", from, to);
-  give_workstreams(db, from, to);
-}
-
 // An account that a person uses, not only a name.
 std::optional<users::User> account_of(db::Connection& db, std::string_view key) {
   const auto name = ActorContext::of_identity(key).user;
@@ -59,7 +44,8 @@ std::optional<std::string> follow_root(db::Connection& db, std::string_view root
   db.run("INSERT INTO root_owner (id, owner) VALUES (1, ?1)"
          " ON CONFLICT (id) DO UPDATE SET owner = excluded.owner",
          root);
-  if (former == root || account_of(db, former)) return std::nullopt;
+  // Whom a proxy names is somebody else, too. What was done with the server's own token alone follows the settings.
+  if (former == root || account_of(db, former) || visitors::identity_of(db, visitor_id(former))) return std::nullopt;
   rename_owner(db, former, root);
   return former;
 }

@@ -45,6 +45,11 @@ std::optional<Uuid> id_of_owner(db::Connection& db, const std::optional<std::str
   return account ? account : visitor_id(*owner);
 }
 
+std::string name_of_owner(db::Connection& db, std::string_view owner) {
+  auto name = ActorContext::of_identity(owner).user;
+  return name && users::find(db, *name) ? *std::move(name) : std::string(owner);
+}
+
 std::optional<std::string> page_owner(db::Connection& db, std::string_view path, const json::Value& frontmatter,
                                       const std::optional<std::string>& before) {
   if (auto slot = page_path::private_slot(path)) return slot;

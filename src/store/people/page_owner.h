@@ -25,6 +25,9 @@ std::optional<Uuid> owner_in(const json::Value& frontmatter);
 // That id, for a page of this owner. Slots and pages of nobody in particular have none.
 std::optional<Uuid> id_of_owner(db::Connection& db, const std::optional<std::string>& owner);
 
+// What operators call that person: the name of an account, or the identity of a visitor.
+std::string name_of_owner(db::Connection& db, std::string_view owner);
+
 // `before` is the owner of the version that this one follows. Its frontmatter may know better, as on a machine that gets
 // the page by git; else it is the slot or the session that the path names, in whatever folder and under whatever
 // name a copy lies.
