@@ -240,12 +240,6 @@ class OwnershipTest(harness.TestCase):
                 self.check()
                 self.server.stop()
 
-
-class RightsTest(OwnershipTest):
-    """Whatever lets people in or shuts them out says who they are."""
-
-    test_nothing_that_happens_tells_anybody_what_is_somebody_elses = None
-
     def test_whoever_gains_or_loses_a_project_is_named(self):
         self.begin()
         ana, ben, zed = (self.people[name] for name in ("ana", "ben", "zed"))
@@ -276,6 +270,32 @@ class RightsTest(OwnershipTest):
         self.orvane("move-session", session, "--to", "payday", "--create", "--force", "--confirm")
         self.assertNotIn("not authorized", self.call("memory_status", {"workspace": "default", "project": "payday"}, ana))
 
+    def test_words_that_wait_are_filed_under_nobody_elses_name(self):
+        self.begin()
+        tokens = {name: headers["authorization"].split()[1] for name, headers in self.people.items() if name != "zed"}
+        [key] = [key for key in self.server.request("GET", "/admin/api-credentials", None, ROOT)[2]["credentials"]
+                 if key["preview"].endswith(tokens["ana"][-4:])]
+        machine = self.directory + "/machine"
+
+        def hook(name, **payload):
+            self.run_program("--data-dir", machine, "hook", "--agent", "claude-code", "--event", "user-prompt",
+                             stdin=json.dumps({"hook_event_name": "UserPromptSubmit", "cwd": "/srv/shop", **payload}),
+                             ORVANE_SERVER_URL=self.server.url, ORVANE_AUTH_TOKEN=tokens[name])
+            self.run_program("--data-dir", machine, "hook-drain", ORVANE_SERVER_URL=self.server.url, ORVANE_AUTH_TOKEN=tokens[name])
+
+        def owners(word):
+            with sqlite3.connect(self.server.data_dir + "/db/memory.sqlite") as db:
+                return db.execute("SELECT s.actor_user FROM observations o JOIN sessions s ON s.id = o.session_id"
+                                  " WHERE o.body LIKE ?", (f"%{word}%",)).fetchall()
+
+        self.post(f"/admin/api-credentials/{key['id']}/revoke")
+        hook("ana", session_id="a", prompt="Sell the pears")
+        hook("ben", session_id="b", prompt="Buy some plums")
+        self.assertEqual((owners("pears"), owners("plums")), ([], [("user:ben",)]))
+        tokens["ana"] = self.post(f"/admin/api-credentials/{key['id']}/rotate")["token"]
+        hook("ana", session_id="c", prompt="Wait for figs")
+        self.assertEqual((owners("pears"), owners("figs")), ([("user:ana",)], [("user:ana",)]))
+
     def test_a_name_in_other_letters_is_the_same_person(self):
         self.begin()
         mia = proxied("Mia")
@@ -283,11 +303,10 @@ class RightsTest(OwnershipTest):
         self.hand_over(mia, "miashandoff")
         self.write(mia, "shop", "_slots/mine.md", "miasslot")
         self.orvane("project", "access", "--project", "mias", "--mode", "restricted")
-        self.people["mia"] = proxied("MIA")
-        hers = {"shared", "mias", "miashandoff", "miasslot"}
-        self.assertEqual(self.things("mia"), hers)
+        hers = {"workspace": "default", "project": "mias", "path": "notes/m.md"}
+        self.assertIn(secret("mias"), self.call("memory_read_page", hers, proxied("MIA")))
         self.people["mia"] = self.add("mia")
-        self.wait_until(lambda: self.things("mia") == hers)
+        self.assertEqual(self.things("mia"), {"shared", "mias", "miashandoff", "miasslot"})
         self.assertEqual(self.things("ben"), {"shared"})
         self.assertIn("is the name of this server's root", self.orvane("user", "add-human", "--username", "Root", status=1))
 

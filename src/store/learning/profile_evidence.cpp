@@ -155,17 +155,17 @@ std::vector<Known> all(db::Connection& db) {
   std::vector<Known> evidence;
   // Sessions may change their owner: the first account gets what there was before it.
   static const std::string statement =
-           "SELECT c.source_kind, c.source_ref, c.topic_key, c.category, c.statement, c.quote,"
-           " c.applies_to, c.observed_at, CASE c.source_kind WHEN 'prompt' THEN s.actor_user"
-           " ELSE c.contributor END, c.generality = 'general', c.confidence, p.id,"
-           " w.name, w.name || '/' || p.name, p.access_mode = 'restricted'"
-           " FROM profile_candidates c"
-           " JOIN projects p ON p.id = c.project_id JOIN workspaces w ON w.id = c.workspace_id"
-           " LEFT JOIN sessions s ON c.source_kind = 'prompt'"
-           " AND s.id = uuid(substr(c.source_ref, 9))"
-           " WHERE (c.source_kind <> 'prompt' OR s.id IS NOT NULL) AND " +
-           project_settings::contributes("CASE c.source_kind WHEN 'prompt' THEN s.actor_user ELSE c.contributor END") +
-           " ORDER BY c.observed_at DESC, c.id DESC LIMIT ?1";
+      "SELECT c.source_kind, c.source_ref, c.topic_key, c.category, c.statement, c.quote,"
+      " c.applies_to, c.observed_at, CASE c.source_kind WHEN 'prompt' THEN s.actor_user"
+      " ELSE c.contributor END, c.generality = 'general', c.confidence, p.id,"
+      " w.name, w.name || '/' || p.name, p.access_mode = 'restricted'"
+      " FROM profile_candidates c"
+      " JOIN projects p ON p.id = c.project_id JOIN workspaces w ON w.id = c.workspace_id"
+      " LEFT JOIN sessions s ON c.source_kind = 'prompt'"
+      " AND s.id = uuid(substr(c.source_ref, 9))"
+      " WHERE (c.source_kind <> 'prompt' OR s.id IS NOT NULL) AND " +
+      project_settings::contributes("CASE c.source_kind WHEN 'prompt' THEN s.actor_user ELSE c.contributor END") +
+      " ORDER BY c.observed_at DESC, c.id DESC LIMIT ?1";
   for (const db::Row& row : db.query(statement, most)) {
     evidence.push_back({{.source = record::parse<Source>(row.get<std::string_view>(0)),
                          .reference = row.get<std::string>(1),

@@ -1088,7 +1088,7 @@ cli-project-init-created = { $path } foi criado.
 cli-project-init-commit = Faça commit dele, para que cada checkout e worktree deste repositório leve ao mesmo lugar.
 cli-project-access-changed = { $project } agora é { $mode } (era { $previous }).
 cli-project-access-unchanged = { $project } já era { $mode }; nada mudou.
-cli-project-without-access = Estas pessoas trabalharam em { $project } e não têm permissão, então agora são recusados:
+cli-project-without-access = Estas pessoas trabalharam em { $project } e não têm permissão, então agora são recusadas:
 cli-project-grant-hint = Dê permissão a quem deve manter o acesso: orvane user grant --user <nome> --workspace { $workspace } --project { $project } --level write
 
 cli-planned-question = Continuar? [s/N]
