@@ -139,7 +139,7 @@ int harvest(Store& store, profile_evidence::Project project, const ProfileSettin
                            .search(news, std::max(project.prompts_until, project.pages_until));
     if (found.empty() && news.prompts.empty() && news.pages.empty()) return count;
     count += store.write("record_profile_harvest", [&](db::Connection& db) {
-      return profile_evidence::add(db, project, found);
+      return profile_evidence::add(db, project, found, news.pages);
     });
     if (!news.has_more()) return count;
   }

@@ -91,6 +91,10 @@ class Planner {
     const auto clusters = clusters_of(std::move(statements));
     for (const Cluster& cluster : clusters) note_choice(cluster);
     for (const Cluster& cluster : clusters) plan_cluster(cluster);
+    // What the server wrote and nothing speaks for any more.
+    for (const auto& entry : state_.written)
+      if (const ProfilePage* page = state_.find(entry.path); page && is_untouched(*page) && !is_of_stack(entry.path))
+        plan_.outdated.push_back(entry.path);
     std::erase_if(plan_.outdated, [&](const std::string& path) { return claimed_.contains(path); });
     return std::move(plan_);
   }
@@ -202,12 +206,13 @@ class Planner {
     return text::ascii_upper(language.substr(0, 1)) + std::string(language.substr(1));
   }
 
-  // Whether somebody else has said so too, with all its words.
+  // Whether somebody else has said so too, with all its words: the topic leaves out the reasons, which are nobody's
+  // business. Whoever comes by a proxy may be spelled in two ways.
   static bool is_shared(const Member& member, const Cluster& cluster) {
     return member.is_by_page() || std::ranges::any_of(cluster.members, [&](const Member& other) {
              return other.said->contributor && member.said->contributor &&
-                    other.said->contributor != member.said->contributor &&
-                    std::ranges::includes(other.topic, member.topic) &&
+                    text::lower(*other.said->contributor) != text::lower(*member.said->contributor) &&
+                    std::ranges::includes(topic_words(other.said->statement), topic_words(member.said->statement)) &&
                     is_negative(other.said->statement) == is_negative(member.said->statement);
            });
   }
