@@ -363,7 +363,7 @@ void Wiki::mark_origin(ParsedPage& page, std::string_view present, TrustClass tr
 void Wiki::note_unwanted(db::Connection& db, const WikiFile& place, const pages::Page& page) {
   const bool is_learned = json::find(page.frontmatter, "auto_improve_run_id") ||
                           json::find(page.frontmatter, "consolidated");
-  const bool is_for_all = !page_path::session_of(place.path) && page_path::is_visible(place.path, std::nullopt);
+  const bool is_for_all = !pages::owner_to_be(db, {.scope = place.scope, .path = place.path, .frontmatter = page.frontmatter});
   if (is_learned && !page.is_expired() && is_for_all)
     rejections::add_deleted(db, place.scope, place.path, page.title, now_micros());
 }
