@@ -24,6 +24,9 @@ struct ToolNote {
   ToolOutcome outcome = ToolOutcome::unknown;
 };
 
+// A member of payloads: when those prompts were typed that their user has taken back since.
+constexpr std::string_view taken_back_member = "_orvane_taken_back";
+
 struct Event {
   HookEvent kind = HookEvent::other;
   AgentKind agent = AgentKind::other;

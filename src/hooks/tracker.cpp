@@ -246,6 +246,10 @@ void Tracker::store(db::Connection& db, Arrival& arrival) const {
     if (is_end) attached_runs::expect_last_words(db, attached, arrival.now);
     else attached_runs::poll(db, attached, *event.silence, arrival.occurred_at);  // it may have waited for hours
   }
+  if (const json::Value* times = json::find(event.payload, taken_back_member); times && times->is_array())
+    for (const json::Value& time : times->get_array())
+      if (const auto at = time.is_string() ? parse_rfc3339(time.get_string()) : std::nullopt)
+        observations::take_back(db, session, *at);
   const TokenReport& tokens = arrival.tokens;
   if (!tokens.calls.empty()) usage::add_calls(db, session, tokens.calls, arrival.now);
   if (tokens.total) usage::set_total(db, session, *tokens.total, tokens.model, arrival.now);
@@ -332,9 +336,9 @@ Scope Tracker::project_of(db::Connection& db, const Event& event, const Uuid& se
   if (const auto denial = access::denial(db, worker.viewer, scope.project, Access::write))
     throw StoreError(StoreError::Kind::forbidden, denial->reason);
   if (event.stays_out_of_profile && !stays) {
-    auto profile = project_settings::profile_participation(db, scope.project);
+    auto profile = project_settings::profile_participation(db, scope.project, worker.owner);
     profile.contributes = false;
-    project_settings::set_profile_participation(db, scope.project, profile);
+    project_settings::set_profile_participation(db, scope.project, profile, worker.owner);
   }
   return scope;
 }

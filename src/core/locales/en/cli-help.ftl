@@ -290,6 +290,7 @@ cli-help-root-workstream-save-agent-help = The agent
 cli-help-root-workstream-save-session-help = Its own id of the session
 cli-help-root-workstream-save-silence-help = Seconds for which it keeps its place without a word
 cli-help-root-workstream-save-ended-help = The session is over
+cli-help-root-read-files-about = Internal: read files that somebody else has made, within limits
 cli-help-root-hook-drain-about = Hidden hook spool drainer used by native session-end hooks
 
 cli-help-root-lint-about = Run the lint pass (stale / duplicates + optional LLM contradiction)
@@ -435,7 +436,7 @@ cli-help-root-auth-status-about = Show stored provider auth state without printi
 cli-help-root-status-about = Say whether memory works: what is stored, what waits, which model answers, and what to do
 cli-help-root-status-json-help = Emit the report as JSON instead of human-readable text
 
-cli-help-root-recover-about = Recover history a server outage missed: drain the local hook spool. Safe to re-run
+cli-help-root-recover-about = Recover history a server outage missed: send the events that hooks have put aside, and save the conversations of `orvane run` that wait here. Safe to re-run
 cli-help-root-recover-brief = Bring in what a server outage held up
 cli-help-root-recover-json-help = Print the machine-readable report as JSON on stdout
 

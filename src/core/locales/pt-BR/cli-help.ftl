@@ -290,6 +290,7 @@ cli-help-root-workstream-save-agent-help = O agente
 cli-help-root-workstream-save-session-help = O id que ele mesmo dá à sessão
 cli-help-root-workstream-save-silence-help = Segundos durante os quais ela mantém seu lugar sem dizer nada
 cli-help-root-workstream-save-ended-help = A sessão terminou
+cli-help-root-read-files-about = Interno: lê, dentro de limites, arquivos feitos por outra pessoa
 cli-help-root-hook-drain-about = Envio oculto da fila de hooks, usado pelos hooks nativos de fim de sessão
 
 cli-help-root-lint-about = Examina a wiki (páginas antigas / duplicadas + contradições por LLM, se houver)
@@ -435,7 +436,7 @@ cli-help-root-auth-status-about = Mostra o estado das autenticações armazenada
 cli-help-root-status-about = Diz se a memória funciona: o que está guardado, o que espera, qual modelo responde e o que fazer
 cli-help-root-status-json-help = Emite o relatório em JSON em vez de texto
 
-cli-help-root-recover-about = Recupera o histórico perdido durante uma indisponibilidade do servidor: envia a fila local de hooks. Pode ser executado novamente com segurança
+cli-help-root-recover-about = Recupera o histórico perdido durante uma indisponibilidade do servidor: envia os eventos que os hooks guardaram e salva as conversas de `orvane run` que esperam aqui. Pode ser executado novamente com segurança
 cli-help-root-recover-brief = Traz o que uma queda do servidor reteve
 cli-help-root-recover-json-help = Imprime em stdout o relatório em JSON, legível por máquina
 
