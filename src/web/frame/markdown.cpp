@@ -227,7 +227,7 @@ class Writer {
 
   // Its address is made of its text.
   void end_heading(int level) {
-    std::string text(text::trim(*std::exchange(heading_, std::nullopt)));
+    std::string text(text::trim(std::exchange(heading_, std::nullopt).value_or("")));
     std::string id = ids_.make(text);
     page_.html.insert(heading_begin_, fmt::format("<h{} id=\"{}\">", level, id));
     page_.html += fmt::format("</h{}>\n", level);
@@ -269,12 +269,13 @@ class Writer {
       if (pictures_ == 0) page_.html += fmt::format("</{}>", name(type));
       return;
     }
+    if (shown_.empty()) return;  // of some broken links the library reports the end alone
     const bool is_shown = shown_.back();
     shown_.pop_back();
     if (!is_shown) return;
     if (type == MD_SPAN_A)
       page_.html += "</a>";
-    else if (--pictures_ == 0)
+    else if (pictures_ > 0 && --pictures_ == 0)
       page_.html += fmt::format("\"{}>", title_of(static_cast<MD_SPAN_IMG_DETAIL*>(detail)->title));
   }
 
