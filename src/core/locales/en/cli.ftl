@@ -790,6 +790,16 @@ cli-status-no-files = { "  " }data:       { $path } holds no database yet
 cli-doctor-server = ✓ the server at { $url } answers
 cli-doctor-identity = · it knows you as { $name } ({ $level })
 cli-doctor-connected = ✓ connected: { $agents }
+cli-doctor-place = · work in this directory belongs to { $project }{ $why ->
+        [chosen] , which was chosen for it
+        [run] , which was chosen for this run
+        [repository] : the project has this repository
+        [name] : a marker file says so
+        [earlier_work] , where your earlier work in this repository is
+        [folder] : the project has this folder, or one of that name
+        [closed_work] : a new project, for the same people as the closed one in which you work here
+       *[other] : a new project
+    }
 cli-doctor-coverage = · sessions of { $project }, on this machine/in the memory: { $counts }
 cli-doctor-mixed-capture = · { $count } session(s) of { $agent } were reported by orvane's hooks and by another program
 cli-doctor-collision = · { $reason ->
@@ -1041,6 +1051,7 @@ cli-user-reset-password = ✓ reset password for user '{ $user }'
 cli-user-name = { "  " }name:  { $name }
 cli-user-email = { "  " }email: { $email }
 cli-user-role = { "  " }role:  { $role }
+cli-user-valid-key = A key of theirs goes on working. If somebody else may have made it: orvane api-key revoke { $key }
 cli-user-store-now = Store this temporary password now — it will NOT be shown again. The user must change it on next login.
 cli-user-none = (no registered users)
 cli-user-confirm-password = Reset password for user '{ $user }'? Their current password stops working immediately. (y/N)
@@ -1083,7 +1094,7 @@ cli-project-init-created = Created { $path }.
 cli-project-init-commit = Commit it so every checkout and worktree of this repository routes the same way.
 cli-project-access-changed = { $project } is now { $mode } (was { $previous }).
 cli-project-access-unchanged = { $project } was already { $mode }; nothing changed.
-cli-project-without-access = These users have written to { $project } and hold no grant, so they are now refused:
+cli-project-without-access = These people have worked in { $project } and hold no grant, so they are now refused:
 cli-project-grant-hint = Grant the ones who should keep access: orvane user grant --user <name> --workspace { $workspace } --project { $project } --level write
 
 cli-planned-question = Go on? [y/N]
@@ -1162,6 +1173,7 @@ cli-message-popped = Popped message { $id } for { $workspace }/{ $project }.
 cli-message-unreadable-project = a project that you cannot read
 cli-message-from = { "  " }from: { $project } (agent: { $agent })
 cli-message-sent-by = { "  " }sent by: { $user }
+cli-message-edited-by = { "  " }changed while it waited by: { $user }
 cli-message-subject = { "  " }subject: { $subject }
 cli-message-nature = { "  " }nature: { $nature }
 cli-message-created = { "  " }created: { $time }

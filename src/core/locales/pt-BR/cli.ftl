@@ -794,6 +794,16 @@ cli-status-no-files = { "  " }dados:      { $path } ainda não tem banco de dado
 cli-doctor-server = ✓ o servidor em { $url } responde
 cli-doctor-identity = · ele conhece você como { $name } ({ $level })
 cli-doctor-connected = ✓ conectados: { $agents }
+cli-doctor-place = · o trabalho neste diretório pertence a { $project }{ $why ->
+        [chosen] , que foi escolhido para ele
+        [run] , que foi escolhido para esta execução
+        [repository] : o projeto tem este repositório
+        [name] : um arquivo de marcação diz isso
+        [earlier_work] , onde está o seu trabalho anterior neste repositório
+        [folder] : o projeto tem esta pasta, ou uma com esse nome
+        [closed_work] : um projeto novo, para as mesmas pessoas do projeto fechado em que você trabalha aqui
+       *[other] : um projeto novo
+    }
 cli-doctor-coverage = · sessões de { $project }, nesta máquina/na memória: { $counts }
 cli-doctor-mixed-capture = · { $count } sessão(ões) de { $agent } foram relatadas pelos hooks do orvane e por outro programa
 cli-doctor-collision = · { $reason ->
@@ -1045,6 +1055,7 @@ cli-user-reset-password = ✓ senha do usuário '{ $user }' trocada
 cli-user-name = { "  " }nome:   { $name }
 cli-user-email = { "  " }e-mail: { $email }
 cli-user-role = { "  " }papel:  { $role }
+cli-user-valid-key = Uma chave dessa pessoa continua valendo. Se outra pessoa pode tê-la criado: orvane api-key revoke { $key }
 cli-user-store-now = Guarde esta senha temporária agora — ela NÃO será mostrada de novo. O usuário precisa trocá-la no próximo login.
 cli-user-none = (nenhum usuário registrado)
 cli-user-confirm-password = Trocar a senha do usuário '{ $user }'? A senha atual deixa de valer imediatamente. (s/N)
@@ -1087,7 +1098,7 @@ cli-project-init-created = { $path } foi criado.
 cli-project-init-commit = Faça commit dele, para que cada checkout e worktree deste repositório leve ao mesmo lugar.
 cli-project-access-changed = { $project } agora é { $mode } (era { $previous }).
 cli-project-access-unchanged = { $project } já era { $mode }; nada mudou.
-cli-project-without-access = Estes usuários escreveram em { $project } e não têm permissão, então agora são recusados:
+cli-project-without-access = Estas pessoas trabalharam em { $project } e não têm permissão, então agora são recusadas:
 cli-project-grant-hint = Dê permissão a quem deve manter o acesso: orvane user grant --user <nome> --workspace { $workspace } --project { $project } --level write
 
 cli-planned-question = Continuar? [s/N]
@@ -1166,6 +1177,7 @@ cli-message-popped = Mensagem { $id } retirada para { $workspace }/{ $project }.
 cli-message-unreadable-project = um projeto que você não pode ver
 cli-message-from = { "  " }de: { $project } (agente: { $agent })
 cli-message-sent-by = { "  " }enviada por: { $user }
+cli-message-edited-by = { "  " }alterada enquanto esperava por: { $user }
 cli-message-subject = { "  " }assunto: { $subject }
 cli-message-nature = { "  " }natureza: { $nature }
 cli-message-created = { "  " }criada: { $time }
