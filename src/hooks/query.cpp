@@ -38,6 +38,10 @@ work::Place PlaceQuery::place(std::string_view directory) const {
       .is_marked = project_src == "marker",
       .takes_repository_name = text::trim(identity_style) == "path",
   };
+  if (const auto known = text::is_blank(identity) ? identity_of_remote(remote) : std::nullopt) {
+    place.identity = accept_identity(*known, record::name(IdentitySource::git_remote));
+    place.takes_repository_name = true;
+  }
   if (!aliases) return place;
   place.has_aliases = !parse_aliases(*aliases).empty();
   // They only say how the project of a repository was called before.
@@ -58,6 +62,7 @@ std::vector<record::Field> with_place(std::vector<record::Field> fields) {
       defaulted<&Q::identity>("identity"),
       defaulted<&Q::identity_src>("identity_src"),
       defaulted<&Q::identity_style>("identity_style"),
+      defaulted<&Q::remote>("remote"),
       record::optional<&Q::aliases>("aliases"),
       defaulted<&Q::repository>("repository"),
       defaulted<&Q::repository_id>("repository_id"),

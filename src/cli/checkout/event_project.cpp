@@ -9,6 +9,7 @@
 #include "base/text.h"
 #include "base/url.h"
 #include "cli/checkout/checkout.h"
+#include "cli/checkout/home_routes.h"
 #include "core/project_names.h"
 #include "core/repository_identity.h"
 
@@ -129,6 +130,8 @@ const record::Table& EventProject::table() {
   });
   return table;
 }
+
+bool EventProject::has_unusable_route() const { return marker && marker->text == home_routes::unusable; }
 
 bool EventProject::drops_subagents() const {
   return marker &&

@@ -28,6 +28,8 @@ struct EventProject {
   bool server_may_remap = true;
 
   std::optional<marker::File> marker;  // that says so; not a part of the record
+  // See home_routes.h: nobody knows whose work it is, and nothing is sent.
+  bool has_unusable_route() const;
   // Nothing of them is kept.
   bool drops_subagents() const;
   // What is said there never speaks for the user's profile.

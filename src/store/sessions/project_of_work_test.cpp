@@ -202,6 +202,23 @@ TEST_F(ProjectOfWorkTest, ARepositoryKeepsItsProjectWhenItGetsARemote) {
   EXPECT_EQ(projects::all(db).size(), 1);
 }
 
+// A machine that joins a shared wiki knows nothing of the moves on the others.
+TEST_F(ProjectOfWorkTest, ARepositoryIsFoundInWhateverWorkspaceItsProjectIs) {
+  const Place till{.directory = "/srv/till", .identity = remote("host/acme/till"), .takes_repository_name = true};
+  const Scope moved = add_project("work", {.name = "till", .identity = till.identity});
+  EXPECT_EQ(found(till), "work/till");
+  Place chosen = till;
+  chosen.workspace = "own";
+  EXPECT_EQ(found(chosen), "own/acme-till") << "where somebody says so";
+
+  // The other machine did not know, either: its new project arrives where the old one was.
+  projects::Project before = *projects::get(db, moved.project);
+  before.workspace_name = "default";
+  projects::note_successor(db, before, moved.project);
+  add_project("default", {.name = "till", .identity = till.identity});
+  EXPECT_EQ(found(till), "work/till");
+}
+
 TEST_F(ProjectOfWorkTest, AForkHasAProjectOfItsOwn) {
   const auto checkout = [&](const char* repository) {
     return found({.directory = "/srv/api", .identity = remote(repository), .takes_repository_name = true});
