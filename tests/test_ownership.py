@@ -70,7 +70,7 @@ class OwnershipTest(harness.TestCase):
 
     def orvane(self, *words, status=0):
         done = self.run_program(*words, ORVANE_SERVER_URL=self.server.url, ORVANE_AUTH_TOKEN="root-token",
-                                ORVANE_DATA_DIR=self.server.data_dir)
+                                ORVANE_AUTH__TOKEN_PEPPER="pepper", ORVANE_DATA_DIR=self.server.data_dir)
         self.assertEqual(done.returncode, status, done.stdout + done.stderr)
         return done.stdout + done.stderr
 
@@ -202,6 +202,30 @@ class OwnershipTest(harness.TestCase):
                        (uuid.UUID(session).bytes,))
         self.orvane("purge-project", "--project", "first", "--confirm", "--force")
 
+    def restore_backup(self):
+        """Of before a project was closed, and joined another."""
+        self.write(self.people["ana"], "plans", "notes/plan.md", "closed")
+        self.orvane("backup", "-o", "b.tar.gz")
+        self.orvane("project", "access", "--project", "plans", "--mode", "restricted")
+        self.orvane("merge-project", "--from", "plans", "--into", "pay", "--confirm", "--force")
+        self.restart(lambda: self.orvane("restore", "b.tar.gz", "--force"))
+
+    def open_by_files(self):
+        """A pull, or `git checkout` of last week's files."""
+        manifest = self.folder("pay") + "/_meta.md"
+        with open(manifest, encoding="utf-8") as file:
+            text = file.read()
+        self.assertIn("access: restricted", text)
+        with open(manifest, "w", encoding="utf-8") as file:
+            file.write(text.replace("access: restricted", "access: open"))
+        self.restart()
+
+    def move_to_notes(self):
+        folder = self.folder()
+        for source, name in ((f"sessions/{SESSION}.md", "monday"), (f"sessions/{ALONE}.md", "sunday")):
+            os.rename(f"{folder}/{source}", f"{folder}/notes/{name}.md")
+            self.settle(f"notes/{name}.md")
+
     def join_projects(self):
         self.write(self.people["ben"], "tools", "notes/tool.md", "shared")
         self.orvane("merge-project", "--from", "shop", "--into", "tools", "--confirm", "--force")
@@ -232,6 +256,9 @@ class OwnershipTest(harness.TestCase):
             "a slot that is saved where its project was": self.save_late,
             "a purge of the project where the session began": self.purge_where_it_began,
             "a project that joins another": self.join_projects,
+            "a backup that comes back": self.restore_backup,
+            "files of a time when it was open": self.open_by_files,
+            "a page that somebody moves to the notes": self.move_to_notes,
         }
         for name, change in changes.items():
             with self.subTest(name):

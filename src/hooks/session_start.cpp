@@ -137,11 +137,7 @@ struct StartingSession {
   std::optional<managed_runs::Run> run{};
   std::vector<workstreams::Event> events{};
 
-  // Whose the session is, where the server tells people apart.
-  std::optional<std::string> owner() const {
-    return has_operators ? caller.actor.identity_key() : std::nullopt;
-  }
-  work::Worker worker() const { return {reader.viewer, owner()}; }
+  work::Worker worker() const { return {reader.viewer, has_operators ? reader.sessions.owner : std::nullopt}; }
 
   void hear_of_run(db::Connection& db) {
     if (run) events = managed_runs::news_for(db, *run, query.session_id);
@@ -311,7 +307,7 @@ SessionStart::Findings SessionStart::look_around(db::Connection& db, const Start
   found.notices = inbox(db, project, session.agent);
   if (text::is_truthy(query.inbox_only)) return found;
 
-  const MarkedSettings settings = MarkedSettings::read(db, project.scope.project, session.owner());
+  const MarkedSettings settings = MarkedSettings::read(db, project.scope.project, session.worker().owner);
   const MarkedSettings marked = settings.changed_by(query);
   const bool may_change =
       !access::denial(db, session.reader.viewer, project.scope.project, Access::write);
@@ -399,7 +395,7 @@ std::optional<handoffs::Handoff> SessionStart::claim(const handoffs::Handoff& ha
                              .scope = project.scope,
                              .agent = session.agent,
                              .directory = receiver.directory,
-                             .owner = session.owner(),
+                             .owner = session.worker().owner,
                              .started_at = session.now});
       }
       auto accepted = handoffs::accept(db, handoff.id, receiver, session.now);
@@ -531,7 +527,7 @@ std::string SessionStart::text(const ContextQuery& query, const Caller& caller,
   if (found.is_first_visit) return found.notices;
   if (found.new_settings) {
     services_.store.write("record_marked_settings", [&](db::Connection& db) {
-      found.new_settings->write(db, project.project, session.owner());
+      found.new_settings->write(db, project.project, session.worker().owner);
     });
   }
 
