@@ -296,6 +296,10 @@ TEST_F(ProjectOfWorkTest, WhatIsClosedStaysClosed) {
   const auto clone = [](std::string path, std::string_view repository) {
     return Place{.directory = path, .repository = path, .identity = remote(std::string(repository)), .takes_repository_name = true};
   };
+  const auto in = [](const char* workspace, Place place) {
+    place.workspace = workspace;
+    return place;
+  };
   const auto marked = [](std::string path, std::string project) {
     return Place{.directory = path, .project = project, .is_marked = true};
   };
@@ -322,6 +326,10 @@ TEST_F(ProjectOfWorkTest, WhatIsClosedStaysClosed) {
        marked("/c/bank", "loan"), "acme-loan"},
       {"dan has a repository of that name", clone("/a/lend", "h/acme/lend"), {{&dan, clone("/d/lend", "h/dan/lend")}}, cleo,
        marked("/c/lend", "lend"), "acme-lend"},
+      {"dan claims it where nobody has it", in("fin", clone("/a/tax", "h/acme/tax")),
+       {{&dan, in("default", clone("/d/tax", "h/acme/tax"))}}, cleo, clone("/c/tax", "h/acme/tax"), "tax-2"},
+      {"dan claims another address", clone("/a/tip", "h/acme/tip"), {{&dan, clone("/d/tip", "alias/acme/tip")}}, cleo,
+       clone("/c/tip", "alias/acme/tip"), "tip-2"},
       {"the marker file is gone", marked("/a/staff", "staff"), {{&cleo, marked("/c/office", "staff")}}, cleo,
        folder("/c/office"), "office"},
   };
