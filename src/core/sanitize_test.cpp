@@ -61,6 +61,39 @@ TEST(SanitizerTest, SecretsAreReplacedByTheirKind) {
   });
 }
 
+// Whatever is taken for a secret ends with its line, so that no mistake costs a page.
+TEST(SanitizerTest, TextsThatSpeakOfSecretsStayWhole) {
+  std::string steps;
+  for (int i = 1; i <= 60; ++i) steps += fmt::format("{}. Look at the orders of day {}.\n", i, i);
+  const std::string checksum = "4f9e8d7c6b5a49382716f5e4d3c2b1a04f9e8d7c6b5a49382716f5e4d3c2b1a0";
+  for (const std::string& text :
+       {"<details>\nUse `curl -H 'Authorization: Bearer <token>' https://api.example.com/orders`.\n" + steps + "</details>",
+        "<context>\ntool login <password>\n" + steps + "</context>",
+        "The file begins with `" + key_begin + "`.\n" + steps + "The file ends with `" + key_end + "`.",
+        "CHECKSUMS\n  puma (6.4.2) sha256=" + checksum + "\n  rails (7.1.2) sha256=" + checksum + "\n",
+        std::string("parser.add_argument(\n    \"--token\",\n    type=str,\n    help=\"Yours\")")})
+    EXPECT_EQ(Sanitizer().clean(text), text);
+}
+
+TEST(SanitizerTest, ASecretIsKnownInItsWholeConversation) {
+  const std::string password = "Sommer" + std::string("regen42"), key = "9f8e7d6c5b4a3928" + std::string("1706f5e4d3c2b1a0");
+  const Sanitizer server;
+  const Sanitizer session = server.in_conversation("ana", "s-1");
+  const std::string later = "connecting as ana with " + password + " and " + key;
+  EXPECT_FALSE(session.knows_secrets());
+  EXPECT_EQ(session.clean(later), later);
+  session.clean("the login is ana, password " + password);
+  session.learn("API_KEY=" + key + " ./import.sh");
+  EXPECT_TRUE(session.knows_secrets());
+  EXPECT_EQ(server.in_conversation("ana", "s-1").clean(later), "connecting as ana with [REDACTED:password] and [REDACTED:password]");
+  // Whoever tries out words elsewhere learns nothing.
+  for (const Sanitizer& other : {server, server.in_conversation("ben", "s-1"), server.in_conversation("ana", "s-2"), server.in_conversation("ana", "")})
+    EXPECT_EQ(other.clean(later), later);
+  // The name of a user and a database stays one, whatever the password is.
+  session.clean("postgres://shop2027:shop2027@db/shop2027");
+  EXPECT_EQ(session.clean("the database shop2027 is up"), "the database shop2027 is up");
+}
+
 TEST(SanitizerTest, ANameTellsShortAndOddSecrets) {
   const std::string pw = "[REDACTED:password]", login = "[REDACTED:login]";
   expect_cleaned({

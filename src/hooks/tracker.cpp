@@ -1,5 +1,6 @@
 #include "hooks/tracker.h"
 
+#include <algorithm>
 #include <fmt/format.h>
 
 #include "base/log.h"
@@ -44,7 +45,7 @@ std::optional<std::string> moved_from(const Event& event) {
 
 // What the event says of its session. The project is found in the database.
 sessions::Event report_of(const Event& event, const std::optional<std::string>& owner,
-                          const Services& services, Micros now) {
+                          const Services& services, const Sanitizer& sanitizer, Micros now) {
   const Uuid session =
       event.session.empty() ? Uuid::generate() : session_uuid_from_native(event.session);
   // Clocks differ, and what lies in the future would hide all that is done until then.
@@ -58,10 +59,10 @@ sessions::Event report_of(const Event& event, const std::optional<std::string>& 
                   .owner = owner,
                   .is_automated = event.is_automated,
                   .started_at = occurred_at.value_or(now)},
-      .observation = observation_of(event, services.config, services.sanitizer),
+      .observation = observation_of(event, services.config, sanitizer),
       .visibility = {event.reaches_all_owners, owner},
       .key = event.key,
-      .name = session_name(event.payload, services.sanitizer),
+      .name = session_name(event.payload, sanitizer),
       .moved_from = moved_from(event)};
   report.observation.session = session;
   report.observation.created_at = occurred_at;
@@ -168,16 +169,15 @@ void Tracker::process(std::span<const Event> events, const Caller& caller,
                       const std::stop_token& stop, std::vector<Outcome>& outcomes) {
   // Others wait for the writer meanwhile.
   constexpr std::size_t most_in_transaction = 64;
-  while (!events.empty() && !stop.stop_requested()) {
-    std::vector<Arrival> arrivals;
+  std::vector<Arrival> arrivals = arrivals_of(events, caller);
+  for (std::span<Arrival> left = arrivals; !left.empty() && !stop.stop_requested();) {
     // A page has to be written before its session goes on.
-    do {
-      arrivals.push_back(arrival_of(events.front(), caller));
-      events = events.subspan(1);
-    } while (!events.empty() && arrivals.size() < most_in_transaction &&
-             !asks_for_page(arrivals.back().event));
-    store(arrivals);
-    for (const Arrival& arrival : arrivals) {
+    std::size_t count = 1;
+    while (count < left.size() && count < most_in_transaction && !asks_for_page(left[count - 1].event)) ++count;
+    const std::span<Arrival> next = left.first(count);
+    left = left.subspan(count);
+    store(next);
+    for (const Arrival& arrival : next) {
       try {
         outcomes.push_back(finish(arrival));
       } catch (const sessions::OtherAgent&) {
@@ -187,11 +187,27 @@ void Tracker::process(std::span<const Event> events, const Caller& caller,
   }
 }
 
+std::vector<Tracker::Arrival> Tracker::arrivals_of(std::span<const Event> events, const Caller& caller) const {
+  std::vector<Arrival> arrivals;
+  for (const Event& event : events) arrivals.push_back(arrival_of(event, caller));
+  // What one of them tells to be a secret may stand in those before it.
+  const auto may_show_secret = [&](const Event& event) { return sanitizer_for(event, caller).knows_secrets(); };
+  if (std::ranges::none_of(events, may_show_secret)) return arrivals;
+  arrivals.clear();
+  for (const Event& event : events) arrivals.push_back(arrival_of(event, caller));
+  return arrivals;
+}
+
+Sanitizer Tracker::sanitizer_for(const Event& event, const Caller& caller) const {
+  return services_.sanitizer.in_conversation(caller.actor.identity_key().value_or(""), event.session);
+}
+
 Tracker::Arrival Tracker::arrival_of(const Event& event, const Caller& caller) const {
   const bool has_operators = services_.auth.distinguishes_operators();
   const auto identity = caller.actor.identity_key();
   const Micros now = now_micros();
-  sessions::Event report = report_of(event, has_operators ? identity : std::nullopt, services_, now);
+  const Sanitizer sanitizer = sanitizer_for(event, caller);
+  sessions::Event report = report_of(event, has_operators ? identity : std::nullopt, services_, sanitizer, now);
   const Micros occurred_at = report.observation.created_at.value_or(now);
   return {.event = event,
           .viewer = services_.auth.viewer_of(caller),
@@ -199,7 +215,7 @@ Tracker::Arrival Tracker::arrival_of(const Event& event, const Caller& caller) c
           .now = now,
           .occurred_at = occurred_at,
           .report = std::move(report),
-          .tokens = token_report(event.payload, services_.sanitizer)};
+          .tokens = token_report(event.payload, sanitizer)};
 }
 
 void Tracker::store(std::span<Arrival> arrivals) const {

@@ -179,6 +179,7 @@ void check_profile_fields(const PageWrite& page, const PageProject& project) {
 
 Uuid write(PageWrite page, const std::optional<pages::Seen>& seen, const ToolContext& context) {
   const std::string path = page.path;
+  page.body = context.sanitizer.clean(page.body);
   const auto outcome = context.wiki.write_all({{std::move(page), seen}}, context.caller);
   if (const auto* conflict = std::get_if<pages::Conflict>(&outcome))
     throw precondition_failed(path, *seen, conflict->latest);

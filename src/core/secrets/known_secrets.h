@@ -1,24 +1,41 @@
 // Secrets that were taken out of a text. Whoever types one again, or gives it to the next command, says no word about it.
 #pragma once
 
+#include <memory>
+#include <mutex>
 #include <set>
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "base/bounded_map.h"
 #include "core/secrets/patterns.h"
 
 namespace orvane::secrets {
 
+// Any number of threads may use one.
 class KnownSecrets {
  public:
-  // `found` is what the pattern has taken for a secret, perhaps with its name.
-  void add(std::string_view found, const SecretPattern& pattern, std::string_view label);
+  // The pattern has taken a part of the text for a secret, perhaps with its name.
+  void add(std::string_view text, const Found& found, const SecretPattern& pattern);
   // Wherever one of them stands again, as a word.
   std::vector<Found> find(std::string_view text) const;
+  bool is_empty() const;
 
  private:
+  mutable std::mutex lock_;
   std::set<std::string, std::less<>> secrets_;
+};
+
+// Those of the latest conversations. Never beyond one: whoever may write but not read would try words until one becomes a
+// placeholder. And in memory alone: from digests in a file, weak passwords could be guessed.
+class Conversations {
+ public:
+  std::shared_ptr<KnownSecrets> of(const std::string& conversation);
+
+ private:
+  std::mutex lock_;
+  BoundedMap<std::string, std::shared_ptr<KnownSecrets>> known_{1000};
 };
 
 }  // namespace orvane::secrets
