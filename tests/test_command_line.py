@@ -1,3 +1,6 @@
+import os
+import pathlib
+import pty
 import unittest
 
 import harness
@@ -86,6 +89,24 @@ class CommandLineTest(harness.TestCase):
         down = self.run_program("healthcheck", "--url", server.url)
         self.assertEqual(down.returncode, 1)
         self.assertIn("Error: ", down.stderr)
+
+    def test_a_checkout_is_told_where_its_memory_belongs(self):
+        checkout = pathlib.Path(self.directory, "shop")
+        (checkout / ".git").mkdir(parents=True)
+        (checkout / ".git" / "HEAD").write_text("ref: refs/heads/main\n")
+
+        def init():
+            process, terminal = pty.fork()
+            if process == 0:
+                os.chdir(checkout)
+                os.execve(harness.PROGRAM, [harness.PROGRAM, "project", "init"], harness.environment(self.directory))
+            os.write(terminal, b"a b\nacme\n\n")
+            return os.waitstatus_to_exitcode(os.waitpid(process, 0)[1])
+
+        self.assertEqual(init(), 0)
+        self.assertEqual((checkout / ".orvane.toml").read_text(), 'workspace = "acme"\nproject = "shop"\n')
+        self.assertEqual(init(), 1)
+        self.assertIn("needs an interactive terminal", self.run_program("project", "init").stderr)
 
     def test_new_tokens(self):
         first, second = (self.run_program("generate-auth-token").stdout for _ in range(2))

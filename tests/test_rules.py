@@ -3,7 +3,9 @@
 import json
 import os
 import pathlib
+import shlex
 import shutil
+import socket
 import sqlite3
 import subprocess
 
@@ -125,6 +127,19 @@ class HookScriptsTest(ShopTest):
             (private / ".orvane.toml").write_text(table + 'ignore_paths = ["secrets/"]\n')
             self.report(command, private, session_id="three")
         self.assertEqual(self.projects(), {"shop", "maçãs & more"})
+
+    @unittest.skipIf(os.geteuid(), "only root can open a port for somebody else")
+    def test_scripts_tell_nothing_to_another_account(self):
+        self.orvane("setup-agent", "--to", self.scripts)
+        os.seteuid(65534)
+        with socket.create_server(("127.0.0.1", 0)) as listener:
+            os.seteuid(0)
+            for host in "127.0.0.1", "localhost":
+                script = shlex.quote(f"{self.scripts}/claude-code/user-prompt-submit.sh")
+                address = f"http://{host}:{listener.getsockname()[1]}"
+                self.report(f"ORVANE_AUTH_TOKEN=secret ORVANE_HOOK_URL={address} sh {script}", self.shop)
+            listener.setblocking(False)
+            self.assertRaises(BlockingIOError, listener.accept)
 
     def test_settings_name_the_scripts(self):
         install = ["install-hooks", "--agent", "claude-code", "--hooks-dir", self.scripts, "--server-url", self.server.url,

@@ -139,6 +139,22 @@ class RunTest(harness.LauncherCase):
         self.orvane("bootstrap", "--dry-run", status=1)
         self.assertFalse(started.exists())
 
+    def test_no_conversation_is_an_option_for_the_next_agent(self):
+        self.claude("First.")
+        stored = pathlib.Path(self.directory) / ".claude/projects/-shop"
+        [session] = stored.iterdir()
+        shutil.copy(session, stored / "--dangerously-skip-permissions.jsonl")
+        with session.open("a") as file:
+            file.write('{"type":"continued-in","continuedInSessionId":"--dangerously-skip-permissions"}\n')
+        show = pathlib.Path(self.directory) / "bin/claude"
+        show.write_text('#!/bin/sh\necho "$@"\n')
+        self.assertEqual(self.orvane("run", "claude", "-p", "Next.").stdout, f"--resume {session.stem} -p Next.\n")
+        self.shop = pathlib.Path(self.directory) / "unpacked"  # where nobody has worked yet
+        self.shop.mkdir()
+        option = stored / "--dangerously-skip-permissions.jsonl"
+        option.write_text(option.read_text().replace("/shop", "/unpacked"))
+        self.assertEqual(self.orvane("run").stdout, "\n")
+
     def test_a_conversation_is_followed_and_no_other(self):
         self.claude("First.", "/clear", "Second.", '!claude -p "Of a helper."')
         [workstream] = self.workstreams()
@@ -400,7 +416,7 @@ echo '{{"hook_event_name": "agentSpawn", "session_id": "k1", "cwd": "{self.shop}
         gemini.write_text('#!/bin/sh\necho "$*" "$WHERE$GROK_HOME"\n')
         gemini.chmod(0o755)
         (self.shop / "variables").write_text("\ufeff# of this shop\r\nWHERE=file\r\n")
-        for words, expected in ((["gemini", "--fresh", "-p", "hi", "--no-exit-prompt", "--yolo"], "-p hi --yolo"),
+        for words, expected in ((["gemini", "--fresh", "-p", "hi", "--no-exit-prompt", "--yolo"], "--yolo -p hi"),
                                 (["gemini", "--", "--fresh", "-p", "hi"], "--fresh -p hi"),
                                 (["--env-file", "variables", "--env", "GROK_HOME= ", "gemini", "-p"], "-p file"),
                                 (["--env-file", "variables", "--env", "WHERE=a=b", "gemini", "-p"], "-p a=b")):

@@ -187,6 +187,68 @@ class TranscriptTest(harness.TestCase):
         self.assertEqual(len(list(pathlib.Path(server.data_dir, "logs").glob("backfill.log"))), 1)
         self.assertEqual(self.read(server, "SELECT COUNT(*) FROM observations WHERE kind = 'user-prompt'"), [(1,)])
 
+    def test_what_one_said_alone_goes_to_no_project_of_others(self):
+        root = {"authorization": "Bearer root"}
+        server = self.start_server(ORVANE_AUTH_TOKEN="root", ORVANE_AUTH__TOKEN_PEPPER="pepper")
+        started = {"session_id": str(uuid.uuid4()), "cwd": str(self.shop)}
+        server.request("POST", "/hook?event=session-start&agent=codex", started, root)
+        with sqlite3.connect(os.path.join(server.data_dir, "db", "memory.sqlite")) as db:
+            db.execute("INSERT INTO users (id, username, created_at) VALUES (?, 'ann', 1)", (uuid.uuid4().bytes,))
+        key = server.request("POST", "/admin/api-credentials", {"username": "ann", "label": "test"}, root)[2]["token"]
+
+        self.write_claude()
+        ann = {"ORVANE_SERVER_URL": server.url, "ORVANE_AUTH_TOKEN": key}
+        run = self.run_in_shop(server, "backfill", "--json", **ann)
+        self.assertIn('"skipped_non_empty": true', run.stdout, run.stderr)
+        (self.home / "own").mkdir()
+        self.shop = self.home / "own"
+        self.write_claude()
+        run = self.run_in_shop(server, "backfill", "--json", **ann)
+        self.assertIn('"imported_sessions": 1', run.stdout, run.stderr)
+
+    def test_what_is_broken_keeps_nothing_else_out(self):
+        server = self.start_server()
+        self.write_claude()
+        self.write(".kimi-code/sessions/wd_shop/session_1/state.json", [{"cwd": str(self.shop)}])  # opened, and left
+        file = self.home / ".local/share/opencode/opencode.db"
+        file.parent.mkdir(parents=True)
+        with sqlite3.connect(file) as db:
+            db.executescript("CREATE TABLE session (id, parent_id, directory, title, time_created, time_updated);"
+                             "CREATE TABLE message (id, session_id, time_created, data);"
+                             "CREATE TABLE part (id, message_id, session_id, time_created, data)")
+            db.execute("INSERT INTO session VALUES ('ses_1', NULL, ?, '', 1796119201000, 1796119201000)", (str(self.shop),))
+            for i, text in enumerate(['{"type":"text","text":"Sand the shelf"}', '{"type":"te', '{"type":"text","text":"Oil it"}']):
+                time_created = 1796119201000 if i < 2 else 20261796119201000
+                db.execute("INSERT INTO message VALUES (?, 'ses_1', ?, '{\"role\":\"user\"}')", (f"msg_{i}", time_created))
+                db.execute("INSERT INTO part VALUES (?, ?, 'ses_1', ?, ?)", (f"prt_{i}", f"msg_{i}", time_created, text))
+        report = self.backfill(server)
+        self.assertEqual((report["imported_sessions"], report["failed_sessions"], report["oversized_records"]), (3, 0, 1))
+        prompts = [title for kind, title, _ in self.events(server) if kind == "user-prompt"]
+        self.assertEqual(sorted(prompts), ["Oil it", "Sand the shelf", "Where is the cache?"])
+        self.assertEqual(len(list(pathlib.Path(server.data_dir, "backfill-state").iterdir())), 1)
+
+    def test_what_people_take_back_was_not_said(self):
+        server = self.start_server()
+        first, second = claude_session(self.shop, CLAUDE), claude_session(self.shop, CLAUDE, "No, the door.", "2026-12-01T11:00:")
+        for records in first, second:  # both answer the same state of the conversation
+            for record, before in zip(records[1:], [{"uuid": None}, *records[1:]]):
+                record["parentUuid"] = before["uuid"]
+        self.write(f".claude/projects/-shop/{CLAUDE}.jsonl", first + second)
+
+        def said(prompt):
+            return {"type": "response_item", "payload": {"type": "message", "role": "user", "content": [{"type": "input_text", "text": prompt}]}}
+        codex, part = str(uuid.uuid4()), str(uuid.uuid4())
+        begin = [{"type": "session_meta", "payload": {"session_id": codex, "cwd": str(self.shop)}}, said("Sand the shelf")]
+        kept = sum(len(json.dumps(record)) + 1 for record in begin)
+        self.write(f".codex/sessions/2026/11/30/rollout-2026-11-30T10-00-00-{codex}.jsonl", begin + [said("Paint it black")])
+        base = {"thread_id": codex, "end_ordinal_exclusive": 2, "end_byte_offset": kept}
+        self.write(f".codex/sessions/2026/12/01/rollout-2026-12-01T10-00-00-{codex}_{part}.jsonl",
+                   [{"type": "session_meta", "payload": {"session_id": codex, "cwd": str(self.shop), "history_base": base}},
+                    said("Varnish it")], days_ago=0.5)
+        self.assertEqual(self.backfill(server)["imported_sessions"], 2)
+        prompts = {title for kind, title, _ in self.events(server) if kind == "user-prompt"}
+        self.assertEqual(prompts, {"No, the door.", "Sand the shelf", "Varnish it"})
+
 
 if __name__ == "__main__":
     unittest.main()

@@ -96,6 +96,9 @@ class WebTest(WithPeople):
         guide = ben.ask("GET", "/web/docs/features", accept="text/html")[1]
         for feature in features:
             self.assertIn('id="' + feature["guide"].partition("#")[2] + '"', str(guide))
+        addresses = ben.ask("GET", "/api/v1")[1]["addresses"]
+        guide = str(ben.ask("GET", "/api/v1/docs/api")[1])
+        self.assertEqual([address for address in addresses if f"`{address}`" not in guide], [], "missing in docs/api.md")
 
     def test_people_write_to_agents_and_correct_what_none_has_read(self):
         server = self.start_server("--enable-web", **self.settings)

@@ -17,7 +17,8 @@ namespace {
 // A descriptor that holds the lock, or -1 when another process does.
 int locked_descriptor(const std::filesystem::path& path) {
   files::create_private_file(path);
-  const int descriptor = ::open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+  int descriptor = ::open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+  if (descriptor < 0 && errno == EROFS) descriptor = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);  // enough for a look
   if (descriptor < 0) throw std::system_error(errno, std::generic_category(), path.string());
   int outcome = 0;
   do {

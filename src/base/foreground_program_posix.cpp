@@ -13,6 +13,7 @@
 #include <string_view>
 #include <sys/wait.h>
 #include <system_error>
+#include <termios.h>
 #include <thread>
 #include <unistd.h>
 
@@ -68,6 +69,20 @@ class Patience {
   // We stop only once the program has, or we would hear of its stop when both go on again.
   std::array<Signal, 6> signals_{Signal{SIGINT},  Signal{SIGQUIT}, Signal{SIGHUP},
                                  Signal{SIGTERM}, Signal{SIGTSTP}, Signal{SIGCONT}};
+};
+
+// A program that is killed leaves the terminal as it had it: without an echo, and deaf to Ctrl-C. Shells put that right
+// only after programs of their own.
+class TerminalModes {
+ public:
+  TerminalModes() : is_terminal_(::tcgetattr(STDIN_FILENO, &before_) == 0) {}
+  void restore() const {
+    if (is_terminal_) ::tcsetattr(STDIN_FILENO, TCSADRAIN, &before_);
+  }
+
+ private:
+  termios before_{};
+  const bool is_terminal_;
 };
 
 pid_t start(const std::vector<std::string>& command, const std::vector<std::string>& changes) {
@@ -130,6 +145,7 @@ std::string process_space() {
 
 int run_in_foreground(const std::vector<std::string>& command, const std::vector<std::string>& changes) {
   const Patience patience;
+  const TerminalModes modes;
   program = start(command, changes);
   for (int status = 0;;) {
     if (::waitpid(program, &status, WUNTRACED) < 0) {
@@ -145,6 +161,7 @@ int run_in_foreground(const std::vector<std::string>& command, const std::vector
       continue;
     }
     program = 0;
+    if (WIFSIGNALED(status)) modes.restore();
     return WIFSIGNALED(status) ? 128 + WTERMSIG(status) : WEXITSTATUS(status);
   }
 }

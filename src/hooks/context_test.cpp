@@ -164,7 +164,8 @@ TEST_F(ContextTest, WorkThatWasCutOffIsTold) {
   const std::string id = session_uuid_from_native("old").text();
   EXPECT_THAT(start("session_id=new"),
               AllOf(StartsWith("<!-- orvane:backfill session_id=" + id +
-                               " agent_kind=codex cwd=%2Fsrv%2Fmy%20api -->\n> 🛟 **orvane: "),
+                               " agent_kind=codex cwd=%2Fsrv%2Fmy%20api last_at=" +
+                               rfc3339(now - 19 * minute) + " -->\n> 🛟 **orvane: "),
                     HasSubstr("\n**Recent user requests**\n- Move the cache\n"),
                     HasSubstr("Half of it is moved."), Not(HasSubstr("🧭"))));
   EXPECT_EQ(start("session_id=old"), "") << "it knows of itself";

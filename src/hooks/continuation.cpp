@@ -39,13 +39,39 @@ std::string shortened(std::string_view text, std::size_t bytes) {
 
 // What a tool was given and gave back is evidence, but would take the room of all words. Whoever needs it looks it up.
 std::string told_calls(const Event& last, std::size_t calls, const std::string& names) {
+  const bool is_cut_off = last.kind == EventKind::tool_call;
   return heading(last, "historical tool calls (completed evidence)") +
-         fmt::format("{} tool call{}{}\n\n", calls, calls == 1 ? "" : "s", names.empty() ? "" : ": " + names);
+         fmt::format("{} tool call{}{}{}\n\n", calls, calls == 1 ? "" : "s", names.empty() ? "" : ": " + names,
+                     is_cut_off ? "; nobody knows whether the last one was finished" : "");
+}
+
+// Conversations are read when their agents have ended, or when somebody comes back to them: what was decided last may have
+// come first.
+std::vector<Event> in_order_of_time(std::vector<Event> events) {
+  std::vector<std::pair<Micros, std::size_t>> order;
+  Micros last = 0;  // what has no time of its own came right behind what stands before it
+  for (std::size_t i = 0; i < events.size(); ++i) {
+    if (const auto time = events[i].occurred_at ? parse_rfc3339(*events[i].occurred_at) : std::nullopt) last = *time;
+    order.emplace_back(last, i);
+  }
+  std::ranges::sort(order);
+  std::vector<Event> sorted;
+  for (const auto& [time, i] : order) sorted.push_back(std::move(events[i]));
+  return sorted;
+}
+
+// Nobody has answered: the agent was stopped, or killed.
+bool is_unanswered(const std::vector<Event>& events) {
+  const auto last = std::ranges::find_if(events.rbegin(), events.rend(), [](const Event& event) {
+    return event.kind == EventKind::message || is_of_tool(event);
+  });
+  return last != events.rend() && last->role != "assistant";
 }
 
 struct Told {
   std::string text;
-  std::int64_t first = 0;
+  std::int64_t first = INT64_MAX;  // the lowest number of those that it tells
+  bool is_all = false;
 };
 
 // From the newest back.
@@ -55,20 +81,21 @@ Told told(const std::vector<Event>& events, std::size_t room) {
   const auto add = [&](std::string entry, std::int64_t first) {
     entry = escape_history(entry);
     if (all.text.size() + entry.size() > room) return false;
-    all = {entry + all.text, first};
+    all = {entry + all.text, std::min(all.first, first)};
     return true;
   };
   bool has_checkpoint = false;
-  for (std::size_t end = events.size(); end > 0;) {
+  std::size_t end = events.size();
+  while (end > 0) {
     const Event& last = events[end - 1];
     // Each run leaves one, and each lists the files that are changed: the older ones would take the room of all words.
     if (last.kind == EventKind::checkpoint && std::exchange(has_checkpoint, true)) {
-      all.first = last.sequence;
+      all.first = std::min(all.first, last.sequence);
       --end;
       continue;
     }
     if (!is_of_tool(last)) {
-      if (!add(heading(last, label(last)) + escape_event_headings(shortened(text::trim(last.content), most)) + "\n\n", last.sequence)) break;
+      if (!add(heading(last, label(last)) + escape_event_headings(shortened(text::trim(last.content), most)) + "\n\n", last.sequence)) return all;
       --end;
       continue;
     }
@@ -81,15 +108,17 @@ Told told(const std::vector<Event>& events, std::size_t room) {
       const std::string name = shortened(text::collapse_white_space(json::text_of(event.metadata, "tool")), 120);
       if (!name.empty() && names.size() < 200 && names.find(name) == names.npos) names += (names.empty() ? "" : ", ") + name;
     }
-    if (calls > 0 && !add(told_calls(last, calls, names), events[end].sequence)) break;
+    if (calls > 0 && !add(told_calls(last, calls, names), events[end].sequence)) return all;
   }
+  all.is_all = true;
   return all;
 }
 
 }  // namespace
 
-std::optional<Continuation> continuation(const managed_runs::Run& run, const std::vector<Event>& events,
+std::optional<Continuation> continuation(const managed_runs::Run& run, const std::vector<Event>& untold,
                                          std::size_t room) {
+  const std::vector<Event> events = in_order_of_time(untold);
   // A checkpoint alone says no more than git does.
   if (std::ranges::all_of(events, [](const Event& each) { return each.kind == EventKind::checkpoint; })) return std::nullopt;
   std::string before = fmt::format("<!-- orvane:managed-workstream-packet:v1 -->\n{}\n\n", history_notice);
@@ -106,23 +135,27 @@ std::optional<Continuation> continuation(const managed_runs::Run& run, const std
       "\nContinue this logical workstream from the current checkout state. Preserve source-harness provenance when relying "
       "on historical evidence. If an older detail is missing, search the visible ledger with `{}`{}.\n",
       search, run.has_launcher ? "; this managed process already carries the workstream id" : "");
-  const auto introduction = [&](std::int64_t first) {
+  const std::int64_t through = untold.back().sequence;
+  const auto introduction = [&](std::int64_t first, bool is_all) {
     std::string text = fmt::format(
         "> **orvane managed workstream: {}**\n> Portable events {} through {}. Foreign tool calls/results below are "
         "completed historical evidence; do not replay them as pending actions. The latest repository checkpoint is "
         "authoritative over older native-session assumptions.\n\n",
-        run.workstream_name, first, events.back().sequence);
-    if (first > events.front().sequence)
+        run.workstream_name, first, through);
+    if (!is_all)
       text += fmt::format("> Older unseen events did not fit the startup budget. Search the complete visible ledger with "
                           "`{}`.\n\n",
                           search);
     return escape_history(text);
   };
-  const std::size_t around = before.size() + introduction(INT64_MAX).size() + fence_history("").size() + after.size();
+  const std::string_view end = is_unanswered(events) ? "The last request was not finished.\n" : "";
+  const std::size_t around =
+      before.size() + introduction(INT64_MAX, false).size() + end.size() + fence_history("").size() + after.size();
   if (room < around + least_useful) return std::nullopt;
   const Told history = told(events, room - around);
   if (history.text.empty()) return std::nullopt;
-  return Continuation{before + fence_history(introduction(history.first) + history.text) + after, events.back().sequence};
+  std::string text = introduction(history.first, history.is_all) + history.text;
+  return Continuation{before + fence_history(text.append(end)) + after, through};
 }
 
 }  // namespace orvane::hooks

@@ -113,8 +113,8 @@ TEST(ObservationOfEventTest, EachKindKeepsWhatItIsAbout) {
        R"({"_orvane_assistant":{"version":2,"excerpt":"done"},"last_assistant_message":"raw"})",
        "stop|"},
       {"event=Stop&agent=claude&capture_assistant=1",
-       R"({"_orvane_assistant":{"version":1,"excerpt":"x"},"hook_event_name":"Interrupt"})",
-       "stop|"},
+       R"({"_orvane_assistant":{"version":1,"excerpt":"x"},"hook_event_name":"Interrupt","reason":"stop"})",
+       "interrupted|"},
       {"event=pre-compact", R"({"trigger":"auto"})", "pre-compact|auto"},
   };
   for (const auto& [query, payload, expected] : cases)

@@ -65,7 +65,9 @@ Texts tool_texts(const Event& event, const Config& config) {
 
 Texts stop_texts(const Event& event, const Config& config) {
   const TurnEnd end = turn_end(event.agent, event.payload);
-  Texts texts{.title = end.reason.empty() ? "stop" : first_line(end.reason)};
+  // By its title the next agent learns whether the work was finished.
+  const bool has_reason = !end.reason.empty() && !observation_text::is_normal_stop(end.reason);
+  Texts texts{.title = end.is_normal ? "stop" : has_reason ? first_line(end.reason) : "interrupted"};
   if (config.capture_assistant)
     texts.body = without_middle(event.answer, config.assistant_excerpt_max_bytes);
   return texts;

@@ -4,6 +4,7 @@
 #include "hooks/project.h"
 #include "hooks/query.h"
 #include "store/projects/scope.h"
+#include "store/sessions/listing.h"
 
 namespace orvane::hooks {
 namespace {
@@ -18,14 +19,18 @@ ProjectAnswer project_at(std::string_view query, const Viewer& viewer,
                          const ContextServices& services) {
   const Place place = place_in(query);
   const Ground ground = services.ground();
-  const auto known = services.store.read(
-      [&](db::Connection& db) { return find_project(db, place, viewer, ground); });
-  if (known) return {known->workspace_name, known->name, known->scope.project.text(), {}};
+  const auto known = services.store.read([&](db::Connection& db) -> std::optional<ProjectAnswer> {
+    const auto found = find_project(db, place, viewer, ground);
+    if (!found) return std::nullopt;
+    return ProjectAnswer{found->workspace_name, found->name, found->scope.project.text(), {},
+                         sessions::is_used(db, found->scope)};
+  });
+  if (known) return *known;
   // Its name depends on those that are taken. Making it tells, and is undone.
   return services.store.write("foresee_project", [&](db::Connection& db) {
     const auto made = projects::require(db, find_or_make_project(db, place, viewer, ground));
     db.roll_back_at_end();
-    return ProjectAnswer{made.workspace_name, made.name, {}, made.repo_path.value_or("")};
+    return ProjectAnswer{made.workspace_name, made.name, {}, made.repo_path.value_or(""), false};
   });
 }
 
@@ -35,6 +40,7 @@ const record::Table& ProjectAnswer::table() {
       record::required<&ProjectAnswer::project>("project"),
       record::optional<&ProjectAnswer::project_id>("project_id"),
       record::optional<&ProjectAnswer::directory>("directory"),
+      record::defaulted<&ProjectAnswer::is_used>("is_used"),
   });
   return table;
 }

@@ -18,6 +18,8 @@ struct ProjectAnswer {
   std::optional<std::string> project_id;
   // Without an id, that is what the project will be called, and where it will begin: see scope::Names.
   std::optional<std::string> directory;
+  // Whether anybody has worked there, whoever may see it. Older servers don't say it.
+  bool is_used = true;
 
   static const record::Table& table();
 };

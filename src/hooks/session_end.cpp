@@ -160,7 +160,7 @@ void SessionEnds::hand_on_elsewhere(const sessions::Session& session, bool is_wa
 void SessionEnds::close(db::Connection& db, const sessions::Session& session, const SessionPage& page,
                         Micros at) const {
   sessions::end(db, session.id, page.version, at, page.observations);
-  if (config_.consolidate_on_session_end) consolidation_queue::add(db, session.id, now_micros());
+  if (is_for_model(page)) consolidation_queue::add(db, session.id, now_micros());
 }
 
 void SessionEnds::end(const sessions::Session& session, const End& end) {
@@ -213,6 +213,27 @@ void SessionEnds::queue(const sessions::Session& session) {
 }
 
 // --- Sessions that fell silent -------------------------------------------------------------------
+
+void SessionEnds::write_pages(const std::stop_token& stop) {
+  constexpr Micros rest = 900 * micros_per_second;
+  constexpr std::size_t most_at_once = 200;  // after an upgrade there are years of them
+  const auto resting = store_.read(
+      [&](db::Connection& db) { return sessions::without_page(db, now_micros() - rest, most_at_once); });
+  for (const sessions::Silent& silent : resting) {
+    if (stop.stop_requested()) return;
+    try {
+      const SessionPage page = write_page(silent.session);
+      store_.write("note_session_page", [&](db::Connection& db) {
+        sessions::note_page(db, silent);
+        if (is_for_model(page)) consolidation_queue::add_open(db, silent.session.id, now_micros());
+      });
+    } catch (const std::exception& error) {
+      log_idle.warn("the page of a session that rests could not be written; trying again later",
+                    {{"session", silent.session.id.text()}, {"error", describe(error)}});
+    }
+  }
+  if (!resting.empty() && has_queued_) has_queued_();
+}
 
 void SessionEnds::end_silent(const std::stop_token& stop) {
   constexpr int most_at_once = 25;  // of which each is a page to write

@@ -47,6 +47,10 @@ class SessionEnds {
   // Its agent is about to forget what it did, or just has: a model may write that down.
   void queue(const sessions::Session& session);
 
+  // Writes the pages of sessions that rest: most agents never say that they end. They stay open, since somebody
+  // may still be at work, and get their page anew when they rest again.
+  void write_pages(const std::stop_token& stop);
+
   // Ends sessions whose agents have gone without a word, if that is wanted, and those that ended when
   // the server was killed. They leave a handoff too.
   void end_silent(const std::stop_token& stop);
@@ -69,6 +73,10 @@ class SessionEnds {
   void close(db::Connection& db, const sessions::Session& session, const knowledge::SessionPage& page,
              Micros at) const;
   void end_if_silent(const sessions::Silent& silent, Silenced& done);
+  // Whoever has begun a page goes on with it.
+  bool is_for_model(const knowledge::SessionPage& page) const {
+    return config_.consolidate_on_session_end || (has_model_ && page.is_by_model);
+  }
   void commit_soon();
 
   Store& store_;

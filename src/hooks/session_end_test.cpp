@@ -176,6 +176,27 @@ TEST_F(SessionEndTest, OnlyTheLatestWorkIsHandedOn) {
   EXPECT_THAT(open(), ElementsAre(testing::StartsWith("Beside it")));
 }
 
+TEST_F(SessionEndTest, WhoeverRestsGetsAPageAndStaysOpen) {
+  const Micros now = now_micros();
+  const sessions::Session resting = add({{HookEvent::user_prompt, "Fix it"}, {HookEvent::stop, "stop"}}, now - hour);
+  const sessions::Session at_work = add({{HookEvent::user_prompt, "Build it"}}, now);
+  const sessions::Session idle = add({{HookEvent::session_start}}, now - hour);
+  ends.write_pages({});
+  EXPECT_THAT(page(resting), HasSubstr("\n1. Fix it\n"));
+  EXPECT_THAT(page(resting), Not(HasSubstr("mid-task"))) << "it was answered";
+  EXPECT_EQ(page(at_work) + page(idle), "");
+  EXPECT_FALSE(has_ended(resting));
+
+  const Uuid written = memory.stored(page_path::of_session(resting.id))->id;
+  ends.write_pages({});
+  EXPECT_EQ(memory.stored(page_path::of_session(resting.id))->id, written) << "nothing has happened since";
+  memory.store.write("add", [&](db::Connection& db) {
+    observe(db, resting, {HookEvent::user_prompt, "Go on"}, now - hour / 2);
+  });
+  ends.write_pages({});
+  EXPECT_THAT(page(resting), HasSubstr("\n1. Fix it\n2. Go on\n"));
+}
+
 TEST_F(SessionEndTest, SessionsEndThatFellSilent) {
   const Micros now = now_micros();
   const std::vector<Event> work = {{HookEvent::user_prompt, "Fix it"}};

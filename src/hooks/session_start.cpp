@@ -212,9 +212,9 @@ std::string recovery_of(db::Connection& db, const Scope& project, const sessions
   const std::string snapshot = recovery_snapshot(
       cut_off, newest({}), prompts, session ? sessions::request_before(db, *session) : std::nullopt);
   if (asking.now - cut_off.last_at < idle) return snapshot;
-  return fmt::format("{}session_id={} agent_kind={} cwd={} -->\n{}", backfill_prefix,
+  return fmt::format("{}session_id={} agent_kind={} cwd={} last_at={} -->\n{}", backfill_prefix,
                      cut_off.session.text(), record::name(cut_off.agent),
-                     percent_encode(cut_off.directory.value_or("")), snapshot);
+                     percent_encode(cut_off.directory.value_or("")), rfc3339(cut_off.last_at), snapshot);
 }
 
 // What waits in other directories of the project. After a week only people who look for it care.

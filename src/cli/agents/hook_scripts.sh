@@ -31,6 +31,27 @@ named() {
   if [ -n "$value" ]; then printf "&$1="; printf '%%%s' $(printf '%s' "$value" | od -An -v -tx1); fi
 }
 
+# Whether another account's program would get what is sent there. A port of this machine belongs to whoever takes it first,
+# and may do so when the server has stopped. Linux alone tells.
+is_strangers() {
+  host=${1#*://}
+  host=${host%%/*}
+  host=${host##*@}
+  port=${host##*:}
+  case $port in '' | *[!0-9]*) case $1 in https:*) port=443 ;; *) port=80 ;; esac ;; esac
+  case $host in
+    127.*) address=$(IFS=.:; set -- $host; printf '%02X%02X%02X%02X' "$4" "$3" "$2" "$1") ;;
+    localhost | localhost:* | *.localhost | *.localhost:* | 0.0.0.0* | '[::'*) address=0100007F ;;
+    *) return 1 ;;
+  esac
+  # Only what listens, at this address or at all of them, has state 0A and such a beginning.
+  sed -nE "s/^ *[0-9]+: 0*($address|FFFF0000$address|01000000)?:$(printf %04X "$port") [0-9A-F]+:0000 0A( +[^ ]+){3} +([0-9]+) .*/\\3/p" \
+    /proc/net/tcp /proc/net/tcp6 2>/dev/null |
+    grep -qvxE "0|$(id -u)|$(id -u "${ORVANE_SERVER_ACCOUNT:-root}" 2>/dev/null)|$(
+      # Stands for all accounts that a container doesn't know.
+      grep -q 4294967295 /proc/self/uid_map || echo 65534)"
+}
+
 send() {
   directory=$(printf '%s' "$3" | grep -oE '"(cwd|workspace_roots)" *: *\[? *"[^"]*"' | head -n 1 | sed 's/"$//; s/.*"//')
   rules=$(markers "${directory:-$PWD}")
@@ -40,6 +61,7 @@ send() {
   query="event=$2&agent=$1$(named workspace "$rules")$(named project "$rules")"
   case $query in *'&project='*) query="$query&project_src=marker" ;; esac
   server=${ORVANE_HOOK_URL:-http://127.0.0.1:49374}
+  if is_strangers "$server"; then return; fi
   if [ -n "${ORVANE_AUTH_TOKEN:-}" ]; then
     header="Authorization: Bearer $ORVANE_AUTH_TOKEN"
   else

@@ -10,7 +10,6 @@ namespace {
 
 namespace fs = std::filesystem;
 
-constexpr std::string_view name = ".orvane.toml";
 // Cloned repositories bring theirs along, and may link it to anything.
 constexpr std::size_t most_bytes = 65'536;
 
@@ -40,13 +39,13 @@ std::optional<std::string> first_value(std::string_view text, std::string_view k
 
 bool exists_in(const fs::path& directory) {
   std::error_code failure;
-  const fs::file_type type = fs::symlink_status(directory / name, failure).type();
+  const fs::file_type type = fs::symlink_status(directory / file_name, failure).type();
   return type != fs::file_type::not_found &&
          (type != fs::file_type::none || failure == std::errc::permission_denied);
 }
 
 File read(const fs::path& directory) {
-  File file{directory, files::read_strangers_text(directory / name, most_bytes)};
+  File file{directory, files::read_strangers_text(directory / file_name, most_bytes)};
   if (file.text) file.text = text::to_valid_utf8(*file.text);
   return file;
 }

@@ -15,6 +15,8 @@
 
 namespace orvane::cli::marker {
 
+constexpr std::string_view file_name = ".orvane.toml";
+
 struct File {
   std::filesystem::path directory;
   std::optional<std::string> text;  // nothing when it can't be read

@@ -107,6 +107,7 @@ class Backfill {
   const HistoryImport state_;
   const std::optional<std::string> claim_;
   BackfillReport report_;
+  bool is_broken_off_ = false;  // the server is gone: the next session tries again
 };
 
 Destination Backfill::destination() const {
@@ -183,6 +184,7 @@ void Backfill::import(std::vector<LocalSession> sessions, ServerClient& server, 
                        {{"value0", agent}, {"value1", short_id}, {"value2", describe(error)}});
       if (!server_unreachable(error)) continue;
       report_.failed_sessions += sessions.size() - i - 1;
+      is_broken_off_ = true;
       return;
     }
   }
@@ -247,14 +249,14 @@ int Backfill::run() {
     report_.selected = found.size();
     if (!args_.dry_run) import(std::move(found), server, destination.name);
   }
-  // What has failed is tried again when the next session begins.
-  if (!args_.dry_run && !report_.skipped_not_admitted && report_.failed_sessions == 0) state_.note_done();
+  // Whatever has failed: one conversation that can't be read would bring all others again with each session.
+  if (!args_.dry_run && !report_.skipped_not_admitted && !is_broken_off_) state_.note_done();
+  if (claim_ && !is_broken_off_) state_.release(*claim_);
   print();
   if (report_.failed_sessions > 0)
     throw std::runtime_error(
         invocation_.localizer.text("cli-backfill-backfill-failed-to-import-of-selected-session-s",
                                    {{"value0", report_.failed_sessions}, {"value1", report_.selected}}));
-  if (claim_) state_.release(*claim_);
   return 0;
 }
 

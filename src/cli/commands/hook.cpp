@@ -36,6 +36,7 @@
 #include "cli/hook/session_context.h"
 #include "cli/hook/status_line.h"
 #include "cli/hook/token_usage.h"
+#include "cli/hook/unheard_prompts.h"
 #include "cli/line/invocation.h"
 #include "cli/settings/capture_mode.h"
 #include "cli/settings/server_profiles.h"
@@ -239,9 +240,7 @@ bool Hook::capture() {
                                         .server = outbox_->server(),
                                         .data_dir = config_.data_dir,
                                         .env = env_});
-    // Their tokens are in no transcript, so nothing is lost here.
-    if (agent_ == AgentKind::antigravity_cli || agent_ == AgentKind::cline || agent_ == AgentKind::droid)
-      cursors = capture_prompts();
+    cursors.add(capture_prompts());
     if (args_.capture_assistant)
       has_answer = hooks::excerpt_answer(payload, agent_, kind_, Sanitizer());
     else
@@ -263,7 +262,9 @@ PendingCursors Hook::capture_prompts() {
     found = find_cline_prompts(event_.payload, kind_, config_.data_dir, env_, Sanitizer());
   } else if (agent_ == AgentKind::droid) {
     found = find_droid_prompts(event_.payload, kind_, config_.data_dir, Sanitizer());
-  } else {
+  } else if (agent_ == AgentKind::claude_code) {
+    found = find_unheard_prompts(event_.payload, agent_, config_.data_dir, Sanitizer());
+  } else if (agent_ == AgentKind::antigravity_cli) {
     const AntigravityFiles files(env_.home().value_or(""), config_.capture.antigravity_transcript_roots);
     found = read_antigravity(event_.payload, kind_, files, config_.data_dir, Sanitizer());
   }

@@ -4,6 +4,7 @@
 #include "base/error.h"
 #include "base/text.h"
 #include "cli/commands/console.h"
+#include "cli/commands/project_init.h"
 #include "cli/commands/project_moves.h"
 #include "cli/commands/purges.h"
 #include "cli/commands/user_grants.h"
@@ -66,6 +67,7 @@ int list_grants(const ProjectGrantsArgs& args, Invocation& invocation) {
 Command project_command() {
   return Command::group("project",
                         {
+                            project_init_command(),
                             list_projects_command().as("list"),
                             rename_project_command().as("rename"),
                             move_project_command().as("move"),

@@ -46,8 +46,8 @@ struct RunArgs {
   std::vector<std::string> native_args;
 };
 
-// People type our options behind the agent's name, too. `--` ends them, and what the agent has itself is meant for it.
-void take_own_options(RunArgs& args, const Harness& harness) {
+// People type our options behind the agent's name, too, and none of them turns off questions unasked. `--` ends them.
+void take_own_options(RunArgs& args) {
   static constexpr std::pair<std::string_view, bool RunArgs::*> flags[] = {
       {"--yolo", &RunArgs::yolo},
       {"--true-yolo", &RunArgs::yolo},
@@ -57,7 +57,6 @@ void take_own_options(RunArgs& args, const Harness& harness) {
       {"--no-autowire", &RunArgs::no_autowire},
       {"--no-exit-prompt", &RunArgs::no_exit_prompt}};
   const auto is_ours = [&](const std::string& word) {
-    if (word == "--yolo" && has_yolo(harness)) return false;
     const bool is_jail = word == "--jail" || word.starts_with("--jail=");
     if (is_jail) args.jail = word.substr(std::min(word.size(), std::size("--jail=") - 1));
     const auto flag = std::ranges::find(flags, word, &std::pair<std::string_view, bool RunArgs::*>::first);
@@ -140,7 +139,7 @@ int run(const RunArgs& typed, Invocation& invocation) {
   std::vector<std::string> variables = args.env;
   if (args.harness) {
     const Harness& harness = named_harness(args, invocation.localizer);
-    take_own_options(args, harness);
+    take_own_options(args);
     const auto places = places_in(harness, args.native_args);
     variables.insert(variables.end(), places.begin(), places.end());
   }

@@ -305,7 +305,10 @@ void ServeRun::build_hook_intake() {
 void ServeRun::start_schedule() {
   knowledge_->schedule(scheduler_);
   scheduler_.every(15min, "orvane-idle-end",
-                   [this](const std::stop_token& stop) { session_ends_->end_silent(stop); });
+                   [this](const std::stop_token& stop) {
+                     session_ends_->end_silent(stop);
+                     session_ends_->write_pages(stop);
+                   });
   scheduler_.every(2s, "orvane-meaning",
                    [this](const std::stop_token& stop) { meaning_->work(stop); });
   // After a crowd or a large page: most of it is not used again soon.

@@ -52,7 +52,6 @@ bool is_packaged(const fs::path& program) {
 }
 
 void check_place(const fs::path& program, const ProcessEnv& env) {
-  const std::string shown = display_path(program);
   if (in_container(env))
     throw ConfigError(
         "refusing to self-upgrade inside a container; run `orvane upgrade` on the host Docker wrapper, or replace the "
@@ -61,18 +60,19 @@ void check_place(const fs::path& program, const ProcessEnv& env) {
     throw ConfigError(
         "refusing to self-upgrade a package-managed install at {}; use your package manager (Homebrew, AUR, apt, …) "
         "instead",
-        shown);
+        display_path(program));
+}
+
+bool may_write_into(const fs::path& place) {
   const std::string probe = ".orvane-upgrade-write-probe";
   try {
-    const files::Directory folder(program.parent_path());
+    const files::Directory folder(place);
     folder.remove(probe);
     folder.write_new(probe, "", fs::perms(0600));
     folder.remove(probe);
+    return true;
   } catch (const std::exception&) {
-    throw ConfigError(
-        "refusing to self-upgrade: {} is not writable by this user; install under ~/.local (or another user-owned "
-        "prefix) and re-run",
-        shown);
+    return false;
   }
 }
 
@@ -86,9 +86,33 @@ void check_runs(const fs::path& program) {
         "the new program does not run here ({}); the old one stays", text::trim(finished.errors)));
 }
 
+// In one step: whoever starts the program meanwhile gets the old or the new one, and what runs goes on.
+void put_in_place(const fs::path& fresh, const fs::path& program, const Invocation& invocation) {
+  if (fresh.parent_path() == program.parent_path()) {
+    in_context([&] { return fmt::format("renaming {} -> {}", display_path(fresh), display_path(program)); },
+               [&] { fs::rename(fresh, program); });
+    return files::Directory(program.parent_path()).flush();
+  }
+  // As `sudo install` has put it there. Sudo asks for the password on the terminal.
+  invocation.say("cli-upgrade-as-root", {{"path", display_path(program)}});
+  const std::string place = R"(install -m 755 "$1" "$2.new" && mv "$2.new" "$2")";
+  std::string reason;
+  try {
+    const Finished finished = run_program({"sudo", "sh", "-c", place, "sh", fresh, program});
+    if (finished.status == 0) return;
+    reason = text::trim(finished.errors);
+  } catch (const std::system_error& error) {
+    reason = error.what();
+  }
+  throw ConfigError("{}", invocation.localizer.text("cli-upgrade-not-as-root", {{"path", display_path(program)}, {"reason", reason}}));
+}
+
 void replace_program(const std::string& tag, const std::string& base, const fs::path& program,
                      const Invocation& invocation) {
-  const fs::path fresh = program.native() + ".new";
+  const std::string name = program.filename().native() + ".new";
+  const bool is_ours = may_write_into(program.parent_path());
+  if (!is_ours) fs::create_directories(invocation.config.data_dir);
+  const fs::path fresh = (is_ours ? program.parent_path() : invocation.config.data_dir) / name;
   Progress progress;
   invocation.say("cli-upgrade-downloading-asset-tag",
                  {{"value0", std::string(release::asset())}, {"value1", tag}});
@@ -99,23 +123,17 @@ void replace_program(const std::string& tag, const std::string& base, const fs::
   });
   progress.clear();
   invocation.say("cli-upgrade-checksum-ok");
+  std::error_code ignored;
   try {
     fs::permissions(fresh, fs::status(program).permissions());
     check_runs(fresh);
     invocation.say("cli-upgrade-replacing", {{"value0", display_path(program)}});
-    // In one step: whoever starts the program meanwhile gets the old or the new one, and what runs
-    // goes on.
-    in_context(
-        [&] {
-          return fmt::format("renaming {} -> {}", display_path(fresh), display_path(program));
-        },
-        [&] { fs::rename(fresh, program); });
+    put_in_place(fresh, program, invocation);
   } catch (...) {
-    std::error_code ignored;
     fs::remove(fresh, ignored);
     throw;
   }
-  files::Directory(program.parent_path()).flush();
+  fs::remove(fresh, ignored);  // a copy, where it was put there as root
 }
 
 void refresh_hooks(const fs::path& program, const Invocation& invocation) {
@@ -134,26 +152,53 @@ void refresh_hooks(const fs::path& program, const Invocation& invocation) {
       finished.status, fmt::join(quoted, " ")));
 }
 
-void tell_of_plugins(const Invocation& invocation) {
-  for (const agents::InstalledPlugin& plugin : agents::installed_plugins(invocation.env))
-    invocation.say(
-        plugin.agent == AgentKind::codex ? "cli-upgrade-codex-plugin" : "cli-upgrade-claude-plugin",
-        {{"value0", std::string(agents::plugin_id)}});
+// Nothing in here can fail the upgrade.
+void update_plugins(const Invocation& invocation) {
+  const std::string id(agents::plugin_id);
+  for (const agents::InstalledPlugin& plugin : agents::installed_plugins(invocation.env)) {
+    if (plugin.agent == AgentKind::codex) {
+      invocation.say("cli-upgrade-codex-plugin", {{"value0", id}});
+      continue;
+    }
+    invocation.say("cli-upgrade-claude-plugin");
+    const std::vector<std::string> commands[] = {{"claude", "plugin", "marketplace", "update", "orvane"},
+                                                 {"claude", "plugin", "update", id}};
+    for (const std::vector<std::string>& command : commands) {
+      const std::string shown = fmt::format("{}", fmt::join(command, " "));
+      std::string reason;
+      try {
+        const Finished finished = run_program(command, {.time = 2min});
+        if (finished.status != 0) reason = fmt::format("{} ", text::trim(finished.errors));
+      } catch (const std::exception& error) {
+        reason = error.what();
+      }
+      if (!reason.empty()) {
+        invocation.say("cli-upgrade-plugin-failed", {{"command", shown}, {"reason", text::trim(reason)}});
+        break;
+      }
+      invocation.say("cli-upgrade-plugin-updated", {{"command", shown}});
+    }
+  }
 }
 
 int run(const UpgradeArgs& args, Invocation& invocation) {
-  const fs::path program = fs::canonical(program_path());
-  check_place(program, invocation.env);
   const std::string base(
       text::trim(invocation.config.release_base_url.value_or(std::string(project_releases))));
   if (base.empty())
     throw ConfigError("{}", invocation.localizer.text("cli-upgrade-nothing-published"));
+  const fs::path program = fs::canonical(program_path());
+  check_place(program, invocation.env);
   const std::string tag =
       args.version ? release::tag_of(*args.version) : release::Releases(base).latest();
   if (!args.force && release::is_running_version(tag)) {
     invocation.say("cli-upgrade-already-up-to-date-current",
                    {{"value0", std::string(ORVANE_VERSION)}});
-    tell_of_plugins(invocation);
+    update_plugins(invocation);
+    return 0;
+  }
+  // It might not be able to read the database any more.
+  if (!args.version && release::is_earlier_version(tag, ORVANE_VERSION)) {
+    invocation.say("cli-upgrade-offers-earlier", {{"tag", tag}, {"own", ORVANE_VERSION}});
     return 0;
   }
   if (release::asset().empty())
@@ -161,7 +206,7 @@ int run(const UpgradeArgs& args, Invocation& invocation) {
         "{}", invocation.localizer.text("cli-upgrade-no-github-release-asset-for-this-os-arch"));
   replace_program(tag, base, program, invocation);
   refresh_hooks(program, invocation);
-  tell_of_plugins(invocation);
+  update_plugins(invocation);
   if (!is_this_machine(invocation.config.server_url))
     invocation.note("cli-upgrade-remote-server",
                     {{"value0", redact_url(invocation.config.server_url)}});

@@ -7,6 +7,7 @@
 
 #include "admin/status.h"
 #include "base/child_process.h"
+#include "base/disk.h"
 #include "base/error.h"
 #include "base/files.h"
 #include "base/foreground_program.h"
@@ -107,6 +108,8 @@ void check_silence(Servers& servers, const ServerTarget& target, const std::stri
   }
   if (!is_this_machine(config.server_url))
     return findings.problem("remote-server-silent", {{"url", shown}});
+  if (is_on_read_only_disk(config.data_dir))
+    return findings.problem("disk-read-only", {{"path", display_path(config.data_dir)}});
   if (const auto damage = find_damage(config.data_dir))
     return tell_damage(*damage, config.data_dir / "db", findings, invocation);
   const std::filesystem::path variables = service_variables_path(invocation.env);

@@ -20,30 +20,28 @@ std::string end_of(const transcripts::LocalSession& session) {
 
 }  // namespace
 
-std::optional<std::string> continued_in_background(const transcripts::LocalSession& session) {
+std::optional<PlainWord> continued_in_background(const transcripts::LocalSession& session) {
   const std::string end = end_of(session);
   const std::size_t at = end.rfind(R"("type":"continued-in")");
   if (at == end.npos || end.find(R"("type":"user")", at) != end.npos) return std::nullopt;
   const std::size_t begin = end.rfind('\n', at) + 1;
   const json::Value record = json::parse_or_null(std::string_view(end).substr(begin, end.find('\n', at) - begin));
-  const std::string_view next = json::text_of(record, "continuedInSessionId");
-  return next.empty() ? std::nullopt : std::optional<std::string>(next);
+  return PlainWord::of(json::text_of(record, "continuedInSessionId"));
 }
 
 bool has_left_terminal(const transcripts::LocalSession& session) {
   return end_of(session).find(R"("sessionKind":"bg")") != std::string::npos;
 }
 
-std::optional<std::string> find_in_background(const std::string& session, const std::string& directory,
-                                              const std::string& program) {
+std::optional<PlainWord> find_in_background(const PlainWord& session, const std::string& directory, const std::string& program) {
   try {
     const Finished agents = run_program({program, "agents", "--json", "--cwd", directory},
                                         {.drops_errors = true, .time = 10s, .most_output = 1 << 20});
     const json::Value running = json::parse_or_null(agents.output);
     if (!running.is_array()) return std::nullopt;
     for (const json::Value& each : running.get_array())
-      if (json::text_of(each, "sessionId") == session && json::text_of(each, "kind") == "background")
-        return std::string(json::text_of(each, "id"));
+      if (json::text_of(each, "sessionId") == session.text() && json::text_of(each, "kind") == "background")
+        return PlainWord::of(json::text_of(each, "id"));
   } catch (const std::exception&) {  // then it says itself what is wrong
   }
   return std::nullopt;

@@ -214,7 +214,6 @@ void require_program(const Harness& harness, const std::string& program, const I
   throw std::runtime_error(message);
 }
 
-bool has_yolo(const Harness& harness) { return is_in(harness.trusting_options, "--yolo"); }
 
 bool opens_session(const Harness& harness, const Arguments& arguments) {
   if (has_option(arguments, usual_closed) || has_option(arguments, harness.closed_options)) return false;
@@ -267,8 +266,8 @@ Arguments with_options(const Harness& harness, Arguments arguments, std::string_
   return arguments;
 }
 
-Arguments with_session(const Harness& harness, Arguments arguments, std::string_view session) {
-  return with_options(harness, std::move(arguments), harness.resume, session);
+Arguments with_session(const Harness& harness, Arguments arguments, const PlainWord& session) {
+  return with_options(harness, std::move(arguments), harness.resume, session.text());
 }
 
 Arguments in_directory(const Harness& harness, Arguments arguments, const fs::path& directory) {

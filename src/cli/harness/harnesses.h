@@ -10,6 +10,7 @@
 
 #include "base/process_env.h"
 #include "cli/agents/table.h"
+#include "cli/harness/plain_word.h"
 #include "cli/line/invocation.h"
 #include "cli/transcripts/local_sessions.h"
 #include "core/agent_kind.h"
@@ -79,8 +80,6 @@ const agents::Agent& settings_of(const Harness& harness, const std::string& prog
 // Throws, and says how to get it, where the agent's program is not there.
 void require_program(const Harness& harness, const std::string& program, const Invocation& invocation);
 
-// Whether it has an option `--yolo` of its own.
-bool has_yolo(const Harness& harness);
 
 using Arguments = std::vector<std::string>;
 
@@ -97,7 +96,7 @@ bool can_resume(const Harness& harness, const transcripts::LocalSession& session
 
 // Puts options of ours where the agent takes them; `session` stands in the place of "{}".
 Arguments with_options(const Harness& harness, Arguments arguments, std::string_view options, std::string_view session = {});
-Arguments with_session(const Harness& harness, Arguments arguments, std::string_view session);
+Arguments with_session(const Harness& harness, Arguments arguments, const PlainWord& session);
 // So that a session from elsewhere goes on here, unless the user says where.
 Arguments in_directory(const Harness& harness, Arguments arguments, const std::filesystem::path& directory);
 Arguments with_trust(const Harness& harness, Arguments arguments);

@@ -29,7 +29,12 @@ TEST(HarnessTest, GoesOnWithASessionWhereverItsCommandLineWantsThat) {
       {"kiro", "--agent chat", "chat --resume-id ID --agent chat"},
   };
   for (const auto& each : cases)
-    EXPECT_EQ(with_session(*find_harness(each.harness), words(each.given), "ID"), words(each.expected)) << each.given;
+    EXPECT_EQ(with_session(*find_harness(each.harness), words(each.given), *PlainWord::of("ID")), words(each.expected)) << each.given;
+}
+
+TEST(HarnessTest, NoSessionIsAnOption) {
+  for (const char* id : {"4fca-1", "ses_1", "Übung 1"}) EXPECT_TRUE(PlainWord::of(id)) << id;
+  for (const char* id : {"", "-", "--yolo", " --yolo", "\n--yolo", "@file", "a\nb"}) EXPECT_FALSE(PlainWord::of(id)) << id;
 }
 
 TEST(HarnessTest, ASessionGoesOnWhereItsUserIs) {

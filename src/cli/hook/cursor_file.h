@@ -37,6 +37,10 @@ class PendingCursors {
     cursors_.emplace_back(std::move(path), std::move(cursor));
   }
 
+  void add(PendingCursors others) {
+    for (auto& cursor : others.cursors_) cursors_.push_back(std::move(cursor));
+  }
+
   void commit() const {
     for (const auto& [path, cursor] : cursors_) write_cursor_file(path, cursor);
   }

@@ -49,6 +49,7 @@ std::optional<CutOffSession> take_cut_off_session(std::string& text) {
     const std::string_view value = word.substr(std::min(name.size() + 1, word.size()));
     if (name == "session_id") session.id = value;
     if (name == "cwd") session.directory = percent_decode(value);
+    if (name == "last_at") session.last_at = value;
     if (name != "agent_kind") continue;
     session.agent = parse_agent_kind(value);
     names_agent = true;
@@ -60,6 +61,7 @@ std::optional<CutOffSession> take_cut_off_session(std::string& text) {
 
 json::Value end_of(const CutOffSession& session, const std::filesystem::path& data_dir, const ProcessEnv& env) {
   json::Object payload;
+  if (!session.last_at.empty()) payload["occurred_at"] = session.last_at;
   try {
     if (const auto total = total_of(session, data_dir, env))
       payload[hooks::token_total_member] = record::to_json(*total);

@@ -17,6 +17,7 @@ struct CutOffSession {
   std::string id;
   AgentKind agent = AgentKind::other;
   std::filesystem::path directory{};  // empty when nobody knows it
+  std::string last_at{};              // when it did something last: then it ended, and not now
 };
 
 // Takes the request out of a text for agents. Only for what the server itself has put together: in any other

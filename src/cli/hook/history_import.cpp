@@ -98,9 +98,9 @@ bool has_no_sessions(ServerClient& server, const std::string& workspace, const s
                                                                 {{"workspace", workspace}, {"project", project}});
     return std::ranges::all_of(sessions.by_agent, [](const auto& agent) { return agent.sessions == 0; });
   } catch (const std::exception& error) {
-    if (is_forbidden(error)) return true;
-    throw;
+    if (!is_forbidden(error)) throw;
   }
+  return !server.get_json<hooks::ProjectAnswer>("/hook/project", {{"workspace", workspace}, {"project", project}}).is_used;
 }
 
 bool may_import_unasked(std::string_view server_url) { return is_this_machine(server_url); }

@@ -45,7 +45,7 @@ class HistoryImport {
 // The form in which a claim's token is kept. Nothing when the text is none.
 std::optional<std::string> normal_claim_token(std::string_view text);
 
-// As far as one may know: whoever may not ask imports what is missing, as always.
+// Whoever's they are: what was said alone must not get among the work of others unasked.
 bool has_no_sessions(ServerClient& server, const std::string& workspace, const std::string& project);
 
 // Nobody is asked, so what was said here goes to no other machine.

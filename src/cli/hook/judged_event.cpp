@@ -12,6 +12,7 @@
 #include "cli/hook/workplace.h"
 #include "core/agents/payload.h"
 #include "core/capture/file_record.h"
+#include "core/clean_text.h"
 
 namespace orvane::cli {
 namespace {
@@ -59,15 +60,15 @@ void hide_what_follows(capture::CaptureRecord& record, const AgentEvent& event,
 }
 
 // Returns how much text is left.
-std::size_t shorten_texts(json::Value& value, std::size_t longest) {
+std::size_t shorten_texts(json::Value& value, std::size_t longest, std::string (*shortened)(std::string_view, std::size_t)) {
   std::size_t left = 0;
   if (json::Object* members = value.if_object()) {
-    for (auto& member : *members) left += shorten_texts(member.value(), longest);
+    for (auto& member : *members) left += shorten_texts(member.value(), longest, shortened);
   } else if (json::Array* items = value.if_array()) {
-    for (json::Value& item : *items) left += shorten_texts(item, longest);
+    for (json::Value& item : *items) left += shorten_texts(item, longest, shortened);
   } else if (const json::String* text = value.if_string()) {
     left = std::min(text->size(), longest);
-    if (text->size() > longest) value = std::string(text::first_bytes(*text, longest));
+    if (text->size() > longest) value = shortened(*text, longest);
   }
   return left;
 }
@@ -115,7 +116,11 @@ JudgedEvent judge_event(AgentEvent& event, const JudgeOptions& options) {
 void shorten(json::Value& payload) {
   // Much text would fill the disk and take the agent's time. No server takes events above 10 MB.
   constexpr std::size_t most = 2'000'000;
-  if (shorten_texts(payload, 65'536) > most) shorten_texts(payload, 4'096);  // no path is longer
+  // Below what people paste stands what they want. Half a secret may be left where the ends meet: the server keeps less
+  // of either.
+  if (shorten_texts(payload, longest_event_text, without_middle) <= most) return;
+  for (auto& member : payload.get_object())  // what people say stands at the top, pictures and files below
+    if (!member.value().is_string()) shorten_texts(member.value(), 4'096, text::shortened);  // no path is longer
 }
 
 std::string event_query(std::string_view name, std::string_view agent, const AgentEvent& event,

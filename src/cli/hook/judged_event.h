@@ -35,8 +35,9 @@ struct JudgeOptions {
 // done.
 JudgedEvent judge_event(AgentEvent& event, const JudgeOptions& options);
 
-// Cuts long texts. The memory keeps the beginning of what people and tools say, but agents report whole files, logs
-// and images with it.
+// Takes out the middle of long texts. The memory keeps less than that of what people and tools say, but agents report
+// whole files, logs and images with it.
+constexpr std::size_t longest_event_text = 64 * 1024;
 void shorten(json::Value& payload);
 
 // What the request to the server says of the event, as far as every sender of events says it.

@@ -97,6 +97,7 @@ void SessionImport::note_time(const std::string& time) {
 }
 
 void SessionImport::add(Event&& event) {
+  if (!event.ends_turn) return;  // no hook tells what agents say between
   note_time(event.time);
   if (!std::exchange(has_begun_, true)) add_boundary(HookEvent::session_start);
   const std::string id = event.id;
@@ -214,7 +215,8 @@ ImportedSession SessionImport::run() {
 json::Object payload_of(AgentKind agent, Event&& event) {
   json::Object payload;
   if (event.kind == HookEvent::user_prompt) payload["prompt"] = event.text;
-  if (event.kind == HookEvent::stop) payload["last_assistant_message"] = event.text;
+  if (event.kind == HookEvent::stop) payload["last_assistant_message"] = event.said_before + event.text;
+  if (event.is_cut_off) payload = {{"hook_event_name", "Interrupt"}};
   if (!event.tool.empty()) payload = tool_payload(agent, event.tool, std::move(event.input), event.call);
   for (auto& [name, value] : event.result) payload[name] = std::move(value);
   if (event.has_failed) payload["hook_event_name"] = "PostToolUseFailure";

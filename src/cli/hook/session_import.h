@@ -32,7 +32,7 @@ struct ImportedSession {
   std::size_t events = 0;   // of its transcript that the server has now, and
   std::size_t known = 0;    // had before
   std::size_t refused = 0;  // that it will never take: its rules keep them out
-  std::size_t skipped = 0;  // records that were too long to be read
+  std::size_t skipped = 0;  // records that could not be read
 };
 
 // The payload by which the agent's hook would tell of an event.

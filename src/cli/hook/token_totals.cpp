@@ -51,17 +51,21 @@ std::string_view first_text(const json::Value& value,
   return {};
 }
 
-std::optional<std::filesystem::path> find_newest(const std::filesystem::path& directory,
-                                                 std::string_view ending, int& left) {
+// Names begin with their time.
+std::optional<std::filesystem::path> find_newest(const std::filesystem::path& directory, std::string_view part_of_name,
+                                                 int& left) {
   std::vector<std::filesystem::path> directories;
+  std::optional<std::filesystem::path> newest;
   for (const auto& entry : std::filesystem::directory_iterator(directory)) {
-    if (left-- <= 0) return std::nullopt;
-    if (entry.path().native().ends_with(ending)) return entry.path();
+    if (left-- <= 0) return newest;
+    const std::string name = entry.path().filename();
+    if (name.find(part_of_name) != name.npos && name.ends_with(".jsonl")) newest = std::max(newest, std::optional(entry.path()));
     if (entry.is_directory() && !entry.is_symlink()) directories.push_back(entry.path());
   }
+  if (newest) return newest;
   std::ranges::sort(directories, std::greater());
   for (const auto& inner : directories)
-    if (auto found = find_newest(inner, ending, left)) return found;
+    if (auto found = find_newest(inner, part_of_name, left)) return found;
   return std::nullopt;
 }
 
@@ -131,8 +135,7 @@ std::optional<std::filesystem::path> find_codex_transcript(const std::filesystem
   if (!Uuid::parse(session)) return std::nullopt;
   int most_entries = 20'000;
   try {
-    return find_newest(codex_home / "sessions", "-" + std::string(session) + ".jsonl",
-                       most_entries);
+    return find_newest(codex_home / "sessions", "-" + std::string(session), most_entries);
   } catch (const std::filesystem::filesystem_error&) {
     return std::nullopt;
   }

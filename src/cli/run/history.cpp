@@ -46,7 +46,7 @@ transcripts::LocalSession find_previous(const managed_runs::Session& previous, c
   if (!session) throw std::runtime_error(invocation.localizer.text("cli-run-no-history"));
   for (int moves = 0; previous.agent == AgentKind::claude_code && moves < 16; ++moves) {
     const auto next = continued_in_background(*session);  // that begins with a copy of this one
-    auto moved = next ? transcripts::find_local_session(previous.agent, *next, store, directory) : std::nullopt;
+    auto moved = next ? transcripts::find_local_session(previous.agent, next->text(), store, directory) : std::nullopt;
     if (!moved) break;
     session = std::move(moved);
   }

@@ -128,7 +128,8 @@ class Run {
   void resume_session(RunFolder& folder) {
     const auto session = session_to_resume(launch_, *harness_, *started_, entry_.server, invocation_);
     if (!session) return;
-    entry_.session = session->id;
+    session_ = session->id;
+    entry_.session = session->id.text();
     entry_.source_cursor = session->source_cursor;
     in_background_ = session->in_background;
     session_option_ = session->option;
@@ -138,12 +139,11 @@ class Run {
   }
 
   Arguments command() const {
-    if (in_background_ && is_conversation(*harness_, launch_.arguments)) return {program(), "attach", *in_background_};
+    if (in_background_ && is_conversation(*harness_, launch_.arguments)) return {program(), "attach", in_background_->text()};
     Arguments words = launch_.arguments;
     if (in_background_) words.insert(words.begin(), "--fork-session");  // a single question gets a copy of it
     if (launch_.trusts) words = with_trust(*harness_, std::move(words));
-    if (entry_.session)
-      words = in_directory(*harness_, with_session(*harness_, std::move(words), *entry_.session), launch_.directory);
+    if (session_) words = in_directory(*harness_, with_session(*harness_, std::move(words), *session_), launch_.directory);
     if (!session_option_.empty()) words = with_options(*harness_, std::move(words), session_option_);
     words = in_own_process(*harness_, std::move(words), settings(), env_);
     words.insert(words.begin(), program());
@@ -215,7 +215,8 @@ class Run {
   RunEntry entry_;
   std::optional<managed_runs::Started> started_;  // nothing where the server was away
   HeldRun held_;
-  std::optional<std::string> in_background_;  // the session that it goes on with
+  std::optional<PlainWord> session_;        // that it goes on with
+  std::optional<PlainWord> in_background_;  // where that runs
   std::string_view session_option_;  // that it needs for that
   std::string_view misleading_variable_;
   Briefing briefing_;

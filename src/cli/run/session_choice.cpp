@@ -43,17 +43,18 @@ class Choice {
     // What a server says goes into a command line.
     const std::string& id = *started_.native_session_id;
     check_native_session_id(Sanitizer(), id);
-    if (harness_.agent == AgentKind::kiro_cli)
+    const auto word = PlainWord::of(id);
+    if (word && harness_.agent == AgentKind::kiro_cli)
       if (const auto session = find_kiro_session(id, launch_.arguments, invocation_)) {
         if (session->is_at_home) invocation_.note("cli-run-kiro-at-home");
-        return EarlierSession{.id = id,
+        return EarlierSession{.id = *word,
                               .source_cursor = started_.source_cursor,
                               .option = session->option,
                               .misleading_variable = session->is_at_home ? "KIRO_HOME" : ""};
       }
-    if (const auto session = id.starts_with('-') || harness_.agent == AgentKind::kiro_cli ? std::nullopt : find(id)) {
+    if (const auto session = !word || harness_.agent == AgentKind::kiro_cli ? std::nullopt : find(id)) {
       if (!can_resume(harness_, *session, launch_.directory)) return std::nullopt;
-      EarlierSession earlier{id, started_.source_cursor};
+      EarlierSession earlier{*word, started_.source_cursor};
       return harness_.agent == AgentKind::claude_code ? followed(std::move(earlier), *session) : earlier;
     }
     if (started_.is_session_empty) return std::nullopt;
@@ -77,10 +78,10 @@ class Choice {
     for (int moves = 0; moves < 16; ++moves) {
       const auto next = continued_in_background(session);
       if (!next) break;
-      auto moved = find(*next);
+      auto moved = find(next->text());
       auto handle = may_attach && !moved ? find_in_background(*next, session.directory, program) : std::nullopt;
       if (!moved && !handle) break;
-      invocation_.note("cli-run-moved", {{"session", shown(earlier.id)}, {"next", shown(*next)}});
+      invocation_.note("cli-run-moved", {{"session", shown(earlier.id.text())}, {"next", shown(next->text())}});
       earlier = {.id = *next, .in_background = std::move(handle)};
       if (!moved) break;
       session = std::move(*moved);
@@ -88,7 +89,7 @@ class Choice {
     if (!earlier.in_background && has_left_terminal(session))
       earlier.in_background = find_in_background(earlier.id, session.directory, program);
     if (earlier.in_background && may_attach)
-      invocation_.note("cli-run-attaches", {{"session", shown(earlier.id)}, {"handle", *earlier.in_background}});
+      invocation_.note("cli-run-attaches", {{"session", shown(earlier.id.text())}, {"handle", earlier.in_background->text()}});
     return earlier;
   }
 
@@ -113,7 +114,7 @@ class Choice {
     const LocalSession& newest = sessions.front();
     const bool is_whole = shown(newest.id) == newest.id;
     std::string words;
-    for (const std::string& word : with_session(harness_, {}, newest.id))
+    for (const std::string& word : with_session(harness_, {}, *PlainWord::of(newest.id)))
       words += (words.empty() ? "" : " ") + text::shell_quoted(word);
     invocation_.note(is_whole ? "cli-run-newest-session" : "cli-run-newest-long-session",
                      {{"harness", name_}, {"session", shown(newest.id)}, {"age", age_of(newest, invocation_)}, {"words", words}});
@@ -123,7 +124,7 @@ class Choice {
     const auto sessions = here();
     if (sessions.empty()) return std::nullopt;
     invocation_.note("cli-run-continues", {{"harness", name_}, {"session", shown(sessions.front().id)}});
-    return EarlierSession{sessions.front().id};
+    return EarlierSession{*PlainWord::of(sessions.front().id)};
   }
 
   std::optional<EarlierSession> chosen() const {
@@ -131,13 +132,14 @@ class Choice {
     auto sessions = here();
     if (sessions.empty()) return std::nullopt;
     sessions.resize(std::min(sessions.size(), most));
-    auto session = ask_for_session(harness_, started_.workstream_name, sessions, invocation_);
-    return session ? std::optional(EarlierSession{std::move(*session)}) : std::nullopt;
+    const auto session = ask_for_session(harness_, started_.workstream_name, sessions, invocation_);
+    return session ? std::optional(EarlierSession{*PlainWord::of(*session)}) : std::nullopt;
   }
 
   // Its user has named another project than the one of the sessions here.
   bool is_elsewhere() const { return launch_.workspace || launch_.project || started_.resolved_project; }
 
+  // With which the agent can be told to go on.
   std::vector<LocalSession> here() const {
     auto sessions = transcripts::find_local_sessions(harness_.agent, store_, launch_.directory,
                                                      std::chrono::steady_clock::now() + 2s);
@@ -151,7 +153,7 @@ class Choice {
     std::erase_if(sessions, [&](const LocalSession& each) {
       const auto [known, is_new] = is_of_project.try_emplace(each.directory);
       if (is_new) known->second = project_of(each.directory) == own;
-      return !known->second || !can_resume(harness_, each, launch_.directory) ||
+      return !known->second || !PlainWord::of(each.id) || !can_resume(harness_, each, launch_.directory) ||
              std::ranges::count(started_.sessions_elsewhere, each.id) > 0;
     });
     return sessions;

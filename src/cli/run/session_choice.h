@@ -10,11 +10,11 @@ namespace orvane::cli {
 
 // With which of its earlier conversations an agent goes on, and how far the server has read that.
 struct EarlierSession {
-  std::string id;
+  PlainWord id;
   std::optional<std::string> source_cursor{};
   std::string_view option{};  // that the agent needs besides
   std::string_view misleading_variable{};  // with which it would look elsewhere
-  std::optional<std::string> in_background{};  // it runs there by this name, see claude_background.h
+  std::optional<PlainWord> in_background{};  // it runs there by this name, see claude_background.h
 };
 
 // The workstream's own; where there is none yet, the latest of an agent that nobody has named, and else the user may choose

@@ -1,7 +1,9 @@
 #include "cli/server/release.h"
 
 #include <algorithm>
+#include <array>
 #include <fmt/format.h>
+#include <re2/re2.h>
 #include <stdexcept>
 
 #include "base/archive.h"
@@ -82,6 +84,17 @@ bool is_running_version(std::string_view tag) {
   tag = text::trim(tag);
   while (tag.starts_with('v')) tag.remove_prefix(1);
   return tag == ORVANE_VERSION;
+}
+
+bool is_earlier_version(std::string_view tag, std::string_view running) {
+  const auto numbers = [](std::string_view version) -> std::optional<std::array<int, 3>> {
+    static const re2::RE2 form(R"(v*(\d{1,9})\.(\d{1,9})\.(\d{1,9})(?:[-+].*)?)");
+    std::array<int, 3> found{};
+    if (!re2::RE2::FullMatch(version, form, &found[0], &found[1], &found[2])) return std::nullopt;
+    return found;
+  };
+  const auto offered = numbers(text::trim(tag)), present = numbers(running);
+  return offered && present && *offered < *present;
 }
 
 std::string read_checksum(std::string_view text, std::string_view file) {

@@ -21,6 +21,8 @@ std::string_view asset();
 // "v3.8.0", for "3.8.0" too. Throws for a blank one.
 std::string tag_of(std::string_view version);
 bool is_running_version(std::string_view tag);
+// "v3.1.0" for this program 3.7.3. A tag that isn't three numbers is none.
+bool is_earlier_version(std::string_view tag, std::string_view running);
 
 class Releases {
  public:

@@ -29,6 +29,9 @@ TEST(Release, VersionsAndAddresses) {
   EXPECT_EQ(tag_of("v2.4.0"), "v2.4.0");
   EXPECT_THROW(tag_of(" "), std::runtime_error);
   EXPECT_FALSE(is_running_version("v0.0.1"));
+  EXPECT_TRUE(is_earlier_version("v3.9.2", "3.10.0"));
+  EXPECT_FALSE(is_earlier_version("v3.10.0-rc1", "3.10.0"));
+  EXPECT_FALSE(is_earlier_version("nightly", "3.10.0"));
   // Anybody on the way could hand us another program.
   EXPECT_THROW(Releases("http://example.org/releases"), std::runtime_error);
 }

@@ -7,6 +7,7 @@
 #include <stdexcept>
 #include <system_error>
 
+#include "base/disk.h"
 #include "base/error.h"
 #include "base/files.h"
 #include "base/log.h"
@@ -44,6 +45,10 @@ constexpr std::chrono::milliseconds longest_look{300};
 }  // namespace
 
 std::optional<FileLock> acquire_serve_lock(const std::filesystem::path& data_dir, bool force) {
+  if (is_on_read_only_disk(data_dir))
+    throw std::runtime_error(fmt::format(
+        "the disk of {} is read-only, so nothing can be kept there: Linux makes it so after an error, and `dmesg` says which",
+        data_dir.string()));
   in_context([&] { return fmt::format("creating data directory {}", data_dir.string()); },
              [&] { files::create_private_directories(data_dir); });
   const std::filesystem::path path = lock_path(data_dir);

@@ -173,6 +173,7 @@ class Setup {
   bool check() {
     begin(text("cli-setup-part-check"));
     const Diagnosis diagnosis = diagnose(invocation_);
+    connected_ = diagnosis.connected;
     if (diagnosis.server_answers) {
       attempt(text("cli-setup-part-server"), [&] {
         const ServerTarget target = configured_server(invocation_);
@@ -200,6 +201,11 @@ class Setup {
     return diagnosis.server_answers || !is_left_to_user;
   }
 
+  // Its settings are changed by their user alone, who has not done so yet.
+  bool is_left_to_user(const agents::Agent& agent) const {
+    return agent.hooks && agent.hooks->form == agents::HookForm::printed && std::ranges::find(connected_, agent.name) == connected_.end();
+  }
+
   int finish(bool is_server_there) const {
     write_stdout("\n");
     const std::string orvane = own_command(invocation_.globals, invocation_.env);
@@ -208,12 +214,19 @@ class Setup {
       return 1;
     }
     std::vector<std::string> names;
-    for (const PlannedAgent& entry : plan_.agents) names.emplace_back(entry.agent->product);
+    std::vector<const agents::Agent*> unconnected;
+    for (const PlannedAgent& entry : plan_.agents)
+      if (is_left_to_user(*entry.agent))
+        unconnected.push_back(entry.agent);
+      else
+        names.emplace_back(entry.agent->product);
     invocation_.say("cli-setup-done");
     if (!is_server_there) invocation_.say("cli-setup-start-server", {{"orvane", orvane}});
-    if (names.empty())
+    for (const agents::Agent* const agent : unconnected)
+      invocation_.say("cli-setup-paste", {{"agent", agent->product}, {"name", agent->name}, {"orvane", orvane}});
+    if (names.empty() && unconnected.empty())
       invocation_.say("cli-setup-no-agents", {{"orvane", orvane}});
-    else
+    else if (!names.empty())
       invocation_.say("cli-setup-ask", {{"agents", fmt::to_string(fmt::join(names, ", "))},
                                         {"question", first_question}});
     return 0;
@@ -225,6 +238,7 @@ class Setup {
   int problems_ = 0;
   std::set<std::string, std::less<>> lost_;  // agents whose server was on this machine, and is gone
   std::set<std::string> have_skills_;
+  std::vector<std::string> connected_;  // agents that report to orvane
 };
 
 }  // namespace

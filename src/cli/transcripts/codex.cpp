@@ -1,6 +1,11 @@
-// Codex: ~/.codex/sessions/<year>/<month>/<day>/rollout-<time>-<session>.jsonl
+// Codex: ~/.codex/sessions/<year>/<month>/<day>/rollout-<time>-<session>.jsonl, and for each time that its user goes back
+// rollout-<time>-<session>_<part>.jsonl
+#include <algorithm>
+
 #include "base/text.h"
+#include "base/uuid.h"
 #include "cli/transcripts/forms.h"
+#include "cli/transcripts/lines.h"
 
 namespace orvane::cli::transcripts {
 namespace {
@@ -45,6 +50,7 @@ void read(const json::Value& record, Teller& teller) {
   if (!payload) return;
   const std::string_view kind = json::text_of(record, "type");
   if (kind == "session_meta" || kind == "turn_context") teller.works_in(json::text_of(*payload, "cwd"));
+  if (kind == "event_msg" && json::text_of(*payload, "type") == "turn_aborted") return teller.cut_off();
   if (kind != "response_item") return;
   const std::string_view type = json::text_of(*payload, "type");
   if (type == "message") {
@@ -60,7 +66,40 @@ void read(const json::Value& record, Teller& teller) {
   }
 }
 
+// By its first line it goes on from a file of its session, or from another session that it was copied from.
+std::optional<Form::Piece> piece_before(const std::filesystem::path& file) {
+  auto lines = Lines::open(file);
+  const auto line = lines ? lines->next() : std::nullopt;
+  const json::Value record = line ? json::parse_or_null(*line) : json::Value();
+  const json::Value& base = member(member(record, "payload"), "history_base");
+  const std::string part(json::text_of(base, "thread_id"));
+  const json::Value& bytes = member(base, "end_byte_offset");
+  if (!Uuid::parse(part) || !bytes.is_int64()) return std::nullopt;
+  const std::string session(uuid_in(file.stem().native()));
+  const auto days = file.parent_path().parent_path().parent_path().parent_path();
+  std::error_code failure;
+  for (std::filesystem::recursive_directory_iterator entry(days, failure), last; !failure && entry != last;
+       entry.increment(failure)) {
+    const std::string other = entry->path().filename();
+    if (other.find(session) != other.npos && other.ends_with(part + ".jsonl"))
+      return Form::Piece{entry->path(), static_cast<std::uint64_t>(bytes.get_int64())};
+  }
+  return std::nullopt;
+}
+
 }  // namespace
+
+std::vector<Form::Piece> codex_pieces(const std::filesystem::path& file) {
+  constexpr std::size_t most = 100;
+  std::vector<Form::Piece> pieces = {{file}};
+  while (pieces.size() < most) {
+    auto before = piece_before(pieces.back().file);
+    if (!before) break;
+    pieces.push_back(std::move(*before));
+  }
+  std::ranges::reverse(pieces);
+  return pieces;
+}
 
 Reader read_codex() { return read; }
 

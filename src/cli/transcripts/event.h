@@ -1,4 +1,5 @@
-// What agents have written down of their sessions, told in the way in which their hooks tell it.
+// What agents have written down of their sessions, told in the way in which their hooks tell it, and besides all that
+// they have said between.
 #pragma once
 
 #include <cstddef>
@@ -19,6 +20,12 @@ struct Event {
   HookEvent kind = HookEvent::user_prompt;  // or pre_tool_use, post_tool_use, stop
   std::string id{};    // Names it for ever: servers know by it what they have.
   std::string text{};  // of a prompt, or an answer
+  // An answer ends the agent's turn, or was said before a tool, or before more words. `said_before`: what the agent has
+  // said right before it, as a part of the same answer.
+  bool ends_turn = true;
+  std::string said_before{};
+  bool is_unheard = false;  // a prompt that no hook tells
+  bool is_cut_off = false;  // a turn without an answer: its user has stopped the agent
   // Of a tool.
   std::string tool{};
   json::Value input{};
@@ -46,8 +53,12 @@ class Teller {
 
   // `part` is the place within the record. It is a part of the event's id, so it must never change.
   // Texts that the agent, or a program around it, has put into the user's turn are left out.
-  void prompt(std::string_view text, std::size_t part = 0);
+  void prompt(std::string_view text, std::size_t part = 0) { prompt(text, part, false); }
+  // The same where the agent's hooks are silent.
+  void unheard_prompt(std::string_view text, std::size_t part) { prompt(text, part, true); }
   void answer(std::string_view text, std::size_t part = 0);
+  // The user has stopped the agent.
+  void cut_off();
   void call(std::string_view tool, json::Value input, std::string_view id, std::size_t part = 0);
   // `told`: as the agent's hooks tell it, with their names.
   void result(std::string_view call, json::Object told, bool has_failed, std::size_t part = 0);
@@ -62,6 +73,8 @@ class Teller {
   };
   Event event(HookEvent kind, std::string_view what, std::size_t part) const;
   void take(Event event);
+  void prompt(std::string_view text, std::size_t part, bool is_unheard);
+  void go_on();
 
   const AgentKind agent_;
   const Take take_;
@@ -69,7 +82,7 @@ class Teller {
   std::string time_;
   std::string directory_;
   std::map<std::string, Call, std::less<>> open_calls_;
-  // Agents also say something between their tools. Only what they say last ends their turn.
+  // Whether it ends the turn, what follows tells.
   std::optional<Event> last_answer_;
   std::unordered_set<std::string> told_;  // some agents write a record again when they know more
 };

@@ -10,8 +10,9 @@ std::span<const Form> forms() {
   using Id = Form::Id;
   static constexpr Form rows[] = {
       {.agent = claude_code, .folders = 1, .prefix = "", .suffix = ".jsonl", .id = Id::file,
-       .record_id = "uuid", .copies_records = true, .reader = read_claude_code},
-      {.agent = codex, .folders = 3, .prefix = "rollout-", .suffix = ".jsonl", .id = Id::uuid, .reader = read_codex},
+       .record_id = "uuid", .copies_records = true, .node = claude_code_node, .reader = read_claude_code},
+      {.agent = codex, .folders = 3, .prefix = "rollout-", .suffix = ".jsonl", .id = Id::uuid, .pieces = codex_pieces,
+       .reader = read_codex},
       {.agent = antigravity_cli, .prefix = "", .suffix = ".db", .id = Id::file,
        .records = "../brain/{}/.system_generated/logs/transcript_full.jsonl"
                   " ../brain/{}/.system_generated/logs/transcript.jsonl",
@@ -31,16 +32,17 @@ std::span<const Form> forms() {
        .records = "messages.jsonl", .reader = read_kiro_3},
       // The year. Subagents have files with names in a folder beside it.
       {.agent = omp, .folders = 1, .prefix = "20", .suffix = ".jsonl", .id = Id::behind_underscore,
-       .copies_records = true, .reader = read_pi},
+       .copies_records = true, .node = pi_node, .reader = read_pi},
       {.agent = pi, .folders = 1, .prefix = "", .suffix = ".jsonl", .id = Id::behind_underscore,
-       .copies_records = true, .reader = read_pi},
+       .copies_records = true, .node = pi_node, .reader = read_pi},
       {.agent = open_code, .database = Form::Database{
            .file = "opencode.db", .table = "part",
            .sessions = "SELECT directory, time_updated, id FROM session WHERE parent_id IS NULL"
                        " ORDER BY time_updated DESC LIMIT ?1",
            // A copied conversation has new names and times, all of the moment of copying.
            .records = "SELECT part.id, part.time_created,"
-                      " json_object('message', json(message.data), 'part', json(part.data))"
+                      " CASE WHEN json_valid(message.data) AND json_valid(part.data)"
+                      "  THEN json_object('message', json(message.data), 'part', json(part.data)) END"
                       " FROM part JOIN message ON message.id = part.message_id"
                       " JOIN session ON session.id = part.session_id WHERE part.session_id = ?1"
                       " AND (session.title NOT LIKE '% (fork #%)' OR message.time_created > session.time_created + 500)"
@@ -51,7 +53,8 @@ std::span<const Form> forms() {
            .sessions = "SELECT directory, time_updated, id FROM session_v2 WHERE parent_id IS NULL"
                        " ORDER BY time_updated DESC LIMIT ?1",
            // What was copied has its old time.
-           .records = "SELECT id, time_created, json_object('type', type, 'data', json(data)) FROM session_message"
+           .records = "SELECT id, time_created, CASE WHEN json_valid(data) THEN json_object('type', type, 'data', json(data)) END"
+                      " FROM session_message"
                       " WHERE session_id = ?1"
                       " AND time_created >= (SELECT time_created FROM session_v2 WHERE id = ?1) ORDER BY seq"},
        .reader = read_open_code_2},
@@ -60,12 +63,20 @@ std::span<const Form> forms() {
            .sessions = "SELECT '', CASE WHEN updated_at < 100000000000 THEN updated_at * 1000 ELSE updated_at END, id"
                        " FROM sessions WHERE parent_session_id IS NULL ORDER BY updated_at DESC LIMIT ?1",
            .records = "SELECT id, CASE WHEN created_at < 100000000000 THEN created_at * 1000 ELSE created_at END,"
-                      " json_object('role', role, 'parts', json(parts)) FROM messages"
-                      " WHERE session_id = ?1 AND is_summary_message = 0 ORDER BY created_at, id",
+                      " CASE WHEN json_valid(parts) THEN json_object('role', role, 'parts', json(parts)) END"
+                      // Older versions have no such column: then the name means the second table's.
+                      " FROM messages m, (SELECT 0 AS is_summary_message) WHERE session_id = ?1"
+                      " AND (SELECT is_summary_message FROM messages WHERE id = m.id) = 0 ORDER BY created_at, id",
            .is_in_checkout = true},
        .reader = read_crush},
   };
   return rows;
+}
+
+std::string_view uuid_in(std::string_view name) {
+  constexpr std::size_t length = 36;
+  name = name.substr(0, name.find('_'));
+  return name.substr(name.size() - std::min(length, name.size()));
 }
 
 const json::Value& member(const json::Value& value, std::string_view name) {
@@ -85,8 +96,13 @@ std::string message_text(const json::Value* content) {
   return all;
 }
 
+std::string time_of_millis(std::int64_t millis) {
+  constexpr std::int64_t year_10000 = 253'402'300'800'000;
+  return millis >= 0 && millis < year_10000 ? rfc3339(millis * 1000) : "";
+}
+
 std::string time_of_millis(const json::Value* millis) {
-  return millis && millis->is_int64() ? rfc3339(millis->get_int64() * 1000) : "";
+  return millis && millis->is_int64() ? time_of_millis(millis->get_int64()) : "";
 }
 
 }  // namespace orvane::cli::transcripts

@@ -7,8 +7,10 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "base/json.h"
+#include "cli/transcripts/branch.h"
 #include "cli/transcripts/event.h"
 #include "core/agent_kind.h"
 
@@ -22,8 +24,8 @@ struct Form {
 
   // --- One database for all sessions ---
   // The first selects directory, time of the last change in milliseconds and id of those without subagents, the latest
-  // first and at most ?1; the second, of the session ?1, each record's name, time and JSON in their order. Only in a
-  // database with such a table.
+  // first and at most ?1; the second, of the session ?1, each record's name, time and JSON (null where it is broken) in
+  // their order. Only in a database with such a table.
   struct Database {
     std::string_view file;  // below the agent's folder; below the checkout where that has one of its own
     std::string_view table;
@@ -42,7 +44,7 @@ struct Form {
   std::string_view suffix{};
 
   // Where the id stands by which hooks name the session: in the name of the file, whole or behind its last "_", or
-  // at its end as a UUID; in the name of a folder above it; or in the member "sessionId".
+  // as a UUID at the end of its first part; in the name of a folder above it; or in the member "sessionId".
   enum class Id { file, behind_underscore, uuid, folder, member } id = Id::file;
   // The records, where they stand in another file: its path from there, with the session's id in place of "{}". Of
   // several the first that exists.
@@ -55,10 +57,24 @@ struct Form {
   // When the user goes on from an earlier point in a new session, the old records are copied with their names.
   bool copies_records = false;
 
+  // Where the agent begins a new file when its user goes back: all that the conversation stands in by now, the oldest
+  // first. `file`: the newest.
+  struct Piece {
+    std::filesystem::path file;
+    std::uint64_t bytes = UINT64_MAX;  // so much of it still counts
+  };
+  std::vector<Piece> (*pieces)(const std::filesystem::path& file) = nullptr;
+  // Where its user can go back: the record's place, nothing for those that are no part of the conversation.
+  std::optional<Node> (*node)(const json::Value& record) = nullptr;
+
   // --- Both ---
   Reader (*reader)() = nullptr;
 };
 std::span<const Form> forms();
+
+std::vector<Form::Piece> codex_pieces(const std::filesystem::path& file);
+std::optional<Node> claude_code_node(const json::Value& record);
+std::optional<Node> pi_node(const json::Value& record);
 
 Reader read_antigravity();
 Reader read_claude_code();
@@ -77,12 +93,19 @@ Reader read_pi();
 
 std::string directory_of_antigravity(const std::filesystem::path& conversation);
 
+// Stands in Claude Code's records before what somebody says who refuses a tool.
+constexpr std::string_view before_correction = "the user said:";
+
+// The UUID at the end of a file's name, or before the first "_" there.
+std::string_view uuid_in(std::string_view name);
+
 // What several forms have.
 // A member of an object, or null.
 const json::Value& member(const json::Value& value, std::string_view name);
 // The text of a message: a text itself, or the parts that hold some.
 std::string message_text(const json::Value* content);
-// "2026-12-31T21:42:41.878Z" from milliseconds since 1970; empty where there are none.
+// "2026-12-31T21:42:41.878Z" from milliseconds since 1970; empty where there are none, or no such year.
+std::string time_of_millis(std::int64_t millis);
 std::string time_of_millis(const json::Value* millis);
 
 }  // namespace orvane::cli::transcripts

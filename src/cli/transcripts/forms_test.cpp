@@ -16,7 +16,7 @@ std::vector<std::string> told(AgentKind agent, std::string_view records) {
   std::vector<std::string> lines;
   Teller teller(agent, [&](Event&& event) {
     const bool is_tool = !event.tool.empty();
-    std::string line(record::name(event.kind));
+    std::string line(event.is_cut_off ? "cut off" : event.ends_turn ? record::name(event.kind) : "said");
     line += ": " + (is_tool ? event.tool + " " + json::write(event.input) : event.text);
     if (event.kind == HookEvent::post_tool_use)
       line += (event.has_failed ? " failed " : " ") + json::write(event.result);
@@ -53,8 +53,19 @@ TEST(FormsTest, TellWhatPeopleAndToolsHaveSaid) {
 {"type":"user","uuid":"5","timestamp":"2026-12-01T10:00:03Z","toolUseResult":"Error: it is gone","message":{"content":[{"type":"tool_result","tool_use_id":"t1","is_error":true,"content":"gone"}]}}
 {"type":"user","uuid":"6","timestamp":"2026-12-01T10:00:04Z","isCompactSummary":true,"message":{"content":"The user wants lamps."}}
 {"type":"assistant","uuid":"7","timestamp":"2026-12-01T10:00:05Z","message":{"content":[{"type":"text","text":"None."}]}})",
-       {"user-prompt: Count the lamps", R"(pre-tool-use: Bash {"command":"ls"})",
+       {"user-prompt: Count the lamps", "said: I look.", R"(pre-tool-use: Bash {"command":"ls"})",
         R"(post-tool-use: Bash {"command":"ls"} failed {"tool_response":"gone"})", "stop: None."}},
+      {claude_code,
+       R"({"type":"user","uuid":"1","timestamp":"2026-12-01T10:00:01Z","message":{"content":"<command-message>fix</command-message>\n<command-name>/fix</command-name>\n<command-args>the lamps</command-args>"}}
+{"type":"assistant","uuid":"2","timestamp":"2026-12-01T10:00:02Z","message":{"content":[{"type":"tool_use","id":"t1","name":"Bash","input":{"command":"rm"}}]}}
+{"type":"user","uuid":"3","timestamp":"2026-12-01T10:00:03Z","message":{"content":[{"type":"tool_result","tool_use_id":"t1","is_error":true,"content":"The user doesn't want to proceed with this tool use. To tell you how to proceed, the user said:\nNever delete lamps"}]}}
+{"type":"attachment","uuid":"4","timestamp":"2026-12-01T10:00:03Z","attachment":{"type":"queued_command","commandMode":"prompt","prompt":"Only the red ones"}}
+{"type":"assistant","uuid":"5","timestamp":"2026-12-01T10:00:04Z","message":{"content":[{"type":"text","text":"I would"}]}}
+{"type":"user","uuid":"6","timestamp":"2026-12-01T10:00:05Z","message":{"content":[{"type":"text","text":"[Request interrupted by user]"}]}}
+{"type":"assistant","uuid":"7","timestamp":"2026-12-01T10:00:05Z","message":{"model":"<synthetic>","content":[{"type":"text","text":"No response requested."}]}})",
+       {"user-prompt: /fix the lamps", R"(pre-tool-use: Bash {"command":"rm"})",
+        R"(post-tool-use: Bash {"command":"rm"} failed {"tool_response":"The user doesn't want to proceed with this tool use. To tell you how to proceed, the user said:\nNever delete lamps"})",
+        "user-prompt: Never delete lamps", "user-prompt: Only the red ones", "said: I would", "cut off: "}},
       {codex,
        R"({"type":"response_item","timestamp":"2026-12-01T10:00:00Z","payload":{"type":"message","role":"user","content":[{"type":"input_text","text":"<environment_context>\n</environment_context>"}]}}
 {"type":"response_item","timestamp":"2026-12-01T10:00:01Z","payload":{"type":"message","role":"user","content":[{"type":"input_text","text":"Count the lamps"}]}}

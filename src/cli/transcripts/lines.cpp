@@ -9,13 +9,13 @@ constexpr std::size_t longest_line = 32 * 1024 * 1024;
 
 }  // namespace
 
-std::optional<Lines> Lines::open(const std::filesystem::path& path) {
+std::optional<Lines> Lines::open(const std::filesystem::path& path, std::uint64_t bytes) {
   auto file = files::SharedFile::open(path);
-  return file ? std::optional(Lines(std::move(*file))) : std::nullopt;
+  return file ? std::optional(Lines(std::move(*file), bytes)) : std::nullopt;
 }
 
 bool Lines::read_more() {
-  const std::string more = file_.read(offset_, piece);
+  const std::string more = file_.read(offset_, static_cast<std::size_t>(std::min<std::uint64_t>(piece, end_ - offset_)));
   offset_ += more.size();
   text_.erase(0, done_);
   done_ = 0;

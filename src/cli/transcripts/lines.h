@@ -13,8 +13,8 @@ namespace orvane::cli::transcripts {
 
 class Lines {
  public:
-  // Nothing when there is no such file.
-  static std::optional<Lines> open(const std::filesystem::path& path);
+  // Nothing when there is no such file. Reads no more than its first `bytes` bytes.
+  static std::optional<Lines> open(const std::filesystem::path& path, std::uint64_t bytes = UINT64_MAX);
 
   // Nothing after the last complete line: its agent is still writing the next one. The text lasts until the next
   // call.
@@ -23,10 +23,11 @@ class Lines {
   std::size_t skipped() const { return skipped_; }
 
  private:
-  explicit Lines(files::SharedFile file) : file_(std::move(file)) {}
+  Lines(files::SharedFile file, std::uint64_t end) : file_(std::move(file)), end_(end) {}
   bool read_more();
 
   files::SharedFile file_;
+  std::uint64_t end_;
   std::string text_;
   std::size_t done_ = 0;
   std::uint64_t offset_ = 0;  // behind `text_`

@@ -86,12 +86,11 @@ std::optional<Head> head_of(const fs::path& path, const Form& form) {
 }
 
 std::string id_of(const Form& form, const fs::path& file, const Head& head) {
-  constexpr std::size_t uuid = 36;
   const std::string name = file.stem();
   switch (form.id) {
     case Form::Id::file: return name;
     case Form::Id::behind_underscore: return name.substr(name.rfind('_') + 1);
-    case Form::Id::uuid: return name.substr(name.size() - std::min(uuid, name.size()));
+    case Form::Id::uuid: return std::string(uuid_in(name));
     case Form::Id::folder: return file.parent_path().filename();
     case Form::Id::member: return head.id;
   }
@@ -164,8 +163,12 @@ void search_files(const Form& form, Search& search, Clock::time_point end, const
     if (Clock::now() > end) return;
     const auto head = head_of(session.path, form);
     const std::string directory = head ? search.find(head->directory) : "";
-    if (!directory.empty())
-      found.push_back({form.agent, id_of(form, session.path, *head), directory, session.path, session.changed, &form});
+    if (directory.empty()) continue;
+    LocalSession local{form.agent, id_of(form, session.path, *head), directory, session.path, session.changed, &form};
+    const bool is_older_piece = form.pieces && std::ranges::any_of(found, [&](const LocalSession& each) {
+      return each.agent == local.agent && each.id == local.id;
+    });
+    if (!is_older_piece) found.push_back(std::move(local));
   }
 }
 
@@ -253,22 +256,27 @@ std::vector<LocalSession> find_local_sessions(const fs::path& directory, Clock::
 
 std::optional<LocalSession> find_local_session(AgentKind agent, std::string_view id, const fs::path& store,
                                                const fs::path& directory) {
+  // A later version of the agent takes over the sessions of an earlier one, with their names, and leaves those as they are.
+  std::optional<LocalSession> latest;
+  const auto take = [&](LocalSession session) {
+    if (!latest || latest->changed <= session.changed) latest = std::move(session);
+  };
   for (const Form& form : forms()) {
     if (form.agent != agent) continue;
     try {
       if (!form.database) {
-        if (auto found = find_file(form, id, store)) return found;
+        if (auto found = find_file(form, id, store)) take(std::move(*found));
         continue;
       }
       Search search(directory);
       std::vector<LocalSession> found;
       search_database(form, search, store, found);
       for (LocalSession& session : found)
-        if (session.id == id) return std::move(session);
+        if (session.id == id) take(std::move(session));
     } catch (const std::exception&) {  // it has none here
     }
   }
-  return std::nullopt;
+  return latest;
 }
 
 }  // namespace orvane::cli::transcripts

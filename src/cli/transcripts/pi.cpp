@@ -44,6 +44,12 @@ void read(const json::Value& record, Teller& teller) {
 
 }  // namespace
 
+std::optional<Node> pi_node(const json::Value& record) {
+  const std::string_view id = json::text_of(record, "id");
+  if (id.empty() || json::text_of(record, "type") == "session") return std::nullopt;
+  return Node{id, json::text_of(record, "parentId"), json::text_of(member(record, "message"), "role") == "user"};
+}
+
 Reader read_pi() { return read; }
 
 }  // namespace orvane::cli::transcripts

@@ -40,29 +40,63 @@ json::Value record_in(std::string_view line) {
   }
 }
 
-std::size_t read_lines(const LocalSession& session, Teller& teller) {
-  const fs::path path = records_of(session);
-  auto lines = Lines::open(path);
+// Which records are on other branches than the conversation as it stands.
+Branches branches_of(const fs::path& path, const Form& form) {
+  Branches branches;
+  auto lines = form.node ? Lines::open(path) : std::nullopt;
+  while (const auto line = lines ? lines->next() : std::nullopt)
+    if (const json::Value record = record_in(*line); record.is_object())
+      if (const auto node = form.node(record)) branches.add(*node);
+  return branches;
+}
+
+std::size_t read_piece(const Form::Piece& piece, const Form& form, const Reader& read, Teller& teller) {
+  auto lines = Lines::open(piece.file, piece.bytes);
   if (!lines)
-    throw fs::filesystem_error("reading a session", path, std::make_error_code(std::errc::no_such_file_or_directory));
-  const Reader read = session.form->reader();
+    throw fs::filesystem_error("reading a session", piece.file,
+                               std::make_error_code(std::errc::no_such_file_or_directory));
+  Branches branches = branches_of(piece.file, form);
+  std::size_t unreadable = 0;
   while (const auto line = lines->next()) {
     const json::Value record = record_in(*line);
-    if (!record.is_object()) continue;
-    teller.begin(name_of(record, *line, *session.form), json::text_of(record, "timestamp"));
+    if (!record.is_object()) {
+      unreadable += !text::is_blank(*line);
+      continue;
+    }
+    if (const auto node = form.node ? form.node(record) : std::nullopt; node && branches.is_taken_back(node->id)) continue;
+    teller.begin(name_of(record, *line, form), json::text_of(record, "timestamp"));
     read(record, teller);
   }
-  return lines->skipped();
+  return lines->skipped() + unreadable;
+}
+
+std::size_t read_lines(const LocalSession& session, Teller& teller) {
+  const Form& form = *session.form;
+  const fs::path path = records_of(session);
+  // One that was opened and left has a file that says so, and none with records.
+  if (path != session.file && !fs::exists(path) && fs::exists(session.file)) return 0;
+  const Reader read = form.reader();
+  std::size_t unreadable = 0;
+  for (const Form::Piece& piece : form.pieces ? form.pieces(path) : std::vector<Form::Piece>{{path}})
+    unreadable += read_piece(piece, form, read, teller);
+  return unreadable;
 }
 
 std::size_t read_rows(const LocalSession& session, Teller& teller) {
   db::Connection db = open_database(session.file);
   const Reader read = session.form->reader();
+  std::size_t unreadable = 0;
   for (const db::Row& row : db.query(session.form->database->records, session.id)) {
-    teller.begin(row.get<std::string_view>(0), rfc3339(row.get<std::int64_t>(1) * 1000));
-    read(json::parse_or_null(row.get<std::string_view>(2)), teller);
+    const auto text = row.get<std::optional<std::string>>(2);
+    const json::Value record = text ? record_in(*text) : json::Value();
+    if (!record.is_object()) {
+      ++unreadable;
+      continue;
+    }
+    teller.begin(row.get<std::string_view>(0), time_of_millis(row.get<std::int64_t>(1)));
+    read(record, teller);
   }
-  return 0;
+  return unreadable;
 }
 
 }  // namespace

@@ -13,7 +13,7 @@ bool is_readable(const LocalSession& session);
 bool is_at_work(const LocalSession& session);
 
 // In its order. What the agent has said last is told once its turn is over: where nobody knows that, when it has been
-// silent for long. Returns how many records were too long to be read. Throws when there is nothing to read from.
+// silent for long. Returns how many records could not be read. Throws when there is nothing to read from.
 std::size_t read_session(const LocalSession& session, const Teller::Take& take, bool is_over);
 inline std::size_t read_session(const LocalSession& session, const Teller::Take& take) {
   return read_session(session, take, !is_at_work(session));

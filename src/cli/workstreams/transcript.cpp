@@ -8,7 +8,9 @@
 #include "cli/settings/capture_mode.h"
 #include "cli/transcripts/forms.h"
 #include "cli/transcripts/reading.h"
+#include "core/agents/own_tools.h"
 #include "core/agents/tool_call.h"
+#include "core/clean_text.h"
 #include "core/untrusted_history.h"
 #include "hooks/tool_output.h"
 
@@ -18,21 +20,12 @@ namespace {
 using workstreams::EventKind;
 using workstreams::NewEvent;
 
-// Whoever goes on with a session of a year wants to hear of the end.
+// Whoever goes on with a session of a year wants to hear of the end, and of what it was all for.
 constexpr std::size_t most_events = 2000;
-constexpr std::size_t longest_text = 64 * 1024;
 
 std::string input_text(const json::Value& payload) {
   const auto call = read_tool_call(payload);
   return call && call->input ? json::write(*call->input) : "";
-}
-
-// Ends between two words: nobody recognises half a secret as one.
-std::string beginning_of(std::string text) {
-  if (text.size() <= longest_text) return text;
-  text.resize(text::first_bytes(text, longest_text).size());
-  if (const std::size_t end = text.find_last_of(" \t\r\n"); end != text.npos) text.resize(end);
-  return text;
 }
 
 class Reading {
@@ -50,8 +43,9 @@ class Reading {
     };
     std::size_t skipped = read();
     if (std::exchange(skipped_until_, std::nullopt)) skipped = read();  // that is gone by now: all of it
+    leave_out_oldest();
     if (!transcript_.cursor) transcript_.cursor = after;
-    if (skipped > 0) transcript_.losses.push_back(fmt::format("{} records were too long to be read", skipped));
+    if (skipped > 0) transcript_.losses.push_back(fmt::format("{} records could not be read", skipped));
     if (left_out_ > 0) transcript_.losses.push_back(fmt::format("{} older events were left out", left_out_));
     return std::move(transcript_);
   }
@@ -64,6 +58,8 @@ class Reading {
     }
     const std::string id = event.id, time = event.time, call_id = event.call;
     const HookEvent kind = event.kind;
+    const bool is_cut_off = event.is_cut_off;
+    event.said_before.clear();  // it is an event of its own
     AgentEvent told{.agent = session_.agent, .kind = kind, .session = session_.id,
                     .directory = event.directory.empty() ? directory_ : std::filesystem::path(event.directory)};
     told.payload = payload_of(session_.agent, std::move(event));
@@ -81,19 +77,35 @@ class Reading {
                    .kind = EventKind::message};
     if (!time.empty()) entry.occurred_at = time;
     fill(entry, kind, told.payload);
+    if (is_cut_off) {
+      entry.kind = EventKind::annotation;
+      entry.role.reset();
+      entry.content = "The user stopped the agent here: what was asked for last is not finished.";
+    }
     if (!call_id.empty()) entry.metadata.get_object()["tool_call_id"] = call_id;
-    entry.content = beginning_of(std::move(entry.content));
+    entry.content = without_middle(entry.content, longest_event_text);
     if (text::is_blank(entry.content) && entry.kind == EventKind::message) return;
     transcript_.events.push_back(std::move(entry));
-    if (transcript_.events.size() > most_events) {
-      transcript_.events.pop_front();
-      ++left_out_;
-    }
+    if (transcript_.events.size() > 2 * most_events) leave_out_oldest();
+  }
+
+  // Calls first: a thousand of them say less than the request that they were for.
+  void leave_out_oldest() {
+    std::deque<NewEvent>& events = transcript_.events;
+    std::size_t surplus = events.size() - std::min(events.size(), most_events);
+    left_out_ += surplus;
+    const auto is_surplus = [&](const NewEvent& event) {
+      const bool is_of_tool = event.kind == EventKind::tool_call || event.kind == EventKind::tool_result;
+      return surplus > 0 && is_of_tool && surplus-- > 0;
+    };
+    std::erase_if(events, is_surplus);
+    events.erase(events.begin(), events.begin() + static_cast<std::ptrdiff_t>(surplus));
   }
 
   void fill(NewEvent& entry, HookEvent kind, const json::Value& payload) const {
     entry.metadata = json::Object();
-    if (const auto call = read_tool_call(payload)) entry.metadata.get_object()["tool"] = call->name;
+    const auto call = read_tool_call(payload);
+    if (call) entry.metadata.get_object()["tool"] = call->name;
     switch (kind) {
       case HookEvent::pre_tool_use:
         entry.kind = EventKind::tool_call;
@@ -102,7 +114,8 @@ class Reading {
       case HookEvent::post_tool_use:
         entry.kind = EventKind::tool_result;
         // What the agent has looked up of earlier work is there already.
-        entry.content = without_history(hooks::tool_output(session_.agent, payload));
+        if (!call || own_call(*call) == OwnCall::no)
+          entry.content = without_history(hooks::tool_output(session_.agent, payload));
         break;
       case HookEvent::stop:
         entry.role = "assistant";

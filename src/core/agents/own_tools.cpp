@@ -1,6 +1,7 @@
 #include "core/agents/own_tools.h"
 
 #include <algorithm>
+#include <re2/re2.h>
 
 #include "base/text.h"
 #include "core/capture/shell_command.h"
@@ -104,6 +105,12 @@ bool asks_in_shell(const json::Value& input) {
   return false;
 }
 
+// `orvane run` gives agents what the last one did as a file. Read in pieces, most lack the marks around it.
+bool reads_history(const json::Value& input) {
+  static const re2::RE2 file(R"(/runs/[^/"]+/context/history\.md\b|\$\{?ORVANE_PREVIOUS_SESSION_HISTORY\b)");
+  return re2::RE2::PartialMatch(json::write(input), file);
+}
+
 }  // namespace
 
 bool is_own_tool(std::string_view name) {
@@ -125,7 +132,7 @@ OwnCall own_call(const ToolCall& call) {
     if (call.input && call.name == wrapper.tool &&
         calls_own_tool(wrapper.member, json::text_of(*call.input, wrapper.member)))
       return wrapper.reports_twice ? OwnCall::again : OwnCall::yes;
-  return call.input && asks_in_shell(*call.input) ? OwnCall::yes : OwnCall::no;
+  return call.input && (asks_in_shell(*call.input) || reads_history(*call.input)) ? OwnCall::yes : OwnCall::no;
 }
 
 }  // namespace orvane

@@ -38,7 +38,11 @@ struct Form {
   }
 };
 
-std::string_view line_of(std::string_view after) { return after.substr(0, after.find_first_of("\r\n")); }
+// As much of it as a sentence needs to show: each word of a long line is asked.
+std::string_view line_of(std::string_view after) {
+  after = after.substr(0, 200);
+  return after.substr(0, after.find_first_of("\r\n"));
+}
 
 char next_of(std::string_view after) { return after.empty() ? '\n' : after[0]; }
 

@@ -64,6 +64,7 @@ Found look_at(db::Connection& db, const sessions::Session& session) {
   PageWrite text = text_as_of(db, session, found.written.story);
   if (auto page = pages::latest(db, session.scope, text.path)) {
     found.written.version = page->id;
+    found.written.is_by_model = is_by_model(*page) && !page->pinned;
     if (is_taken_over(*page)) return found;
     SessionStory earlier = session_story(db, part, session_page::events_told(page->body));
     const PageWrite before = text_as_of(db, session, earlier);

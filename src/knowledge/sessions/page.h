@@ -17,6 +17,7 @@ struct SessionPage {
   std::int64_t observations = 0;  // of the session, that the story covers
   std::optional<Uuid> version{};  // the latest; none where the wiki refuses the page
   bool is_new = false;            // that version was written just now, and waits for a commit
+  bool is_by_model = false;       // which has to tell what came since, too
 };
 
 // Lets the page tell all that happened until now. What people have changed in it stays as they

@@ -85,6 +85,8 @@ TEST_F(SessionPageTest, AnUnusualEndIsPointedOut) {
   add(user_prompt, "Why", "Why?\n");
   EXPECT_THAT(page().body, HasSubstr("the final prompt was never answered"));
   add(stop, "stop");
+  EXPECT_THAT(page().body, Not(HasSubstr("the session may"))) << "it was answered, and its agent may be there still";
+  add(user_prompt, "Then do it");
   EXPECT_THAT(page().body, HasSubstr("the session may have exited mid-task"));
   add(session_end, "session-end");
   EXPECT_THAT(page().body, Not(HasSubstr("the session may")));

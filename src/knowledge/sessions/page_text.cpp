@@ -48,7 +48,7 @@ class Text {
 // What may need a look, when the agent did not end as it should.
 std::string_view closing_remark(const SessionStory& story) {
   if (story.stopped_at) {
-    return story.ended_at ? ""
+    return story.ended_at || story.is_last_done ? ""
                           : "A stop was recorded but no session end; the session may have exited "
                             "mid-task.";
   }

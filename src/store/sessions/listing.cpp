@@ -190,6 +190,11 @@ const record::Table& AgentCount::table() {
   return table;
 }
 
+bool is_used(db::Connection& db, const Scope& project) {
+  return db.value<bool>("SELECT EXISTS (SELECT 1 FROM sessions WHERE workspace_id = ?1 AND project_id = ?2)",
+                        project.workspace, project.project);
+}
+
 std::vector<AgentCount> count_by_agent(db::Connection& db, const Scope& project) {
   std::vector<AgentCount> counts;
   // Begins with what extensions told: there is little of that, and an index of its own.

@@ -87,6 +87,8 @@ struct AgentCount {
   std::optional<std::uint64_t> mixed_capture_sessions{};  // older servers don't say it
   static const record::Table& table();
 };
+// Whether anybody has worked there, whoever may see it.
+bool is_used(db::Connection& db, const Scope& project);
 // Of all sessions that began in the project; the busiest agent first.
 std::vector<AgentCount> count_by_agent(db::Connection& db, const Scope& project);
 

@@ -91,10 +91,14 @@ void make_current(db::Connection& db, const Run& run, std::string_view session, 
   db.run("UPDATE workstream_native_sessions SET is_current = 0, updated_at = ?4"
          " WHERE workstream_id = ?1 AND agent_kind = ?2 AND native_session_id <> ?3 AND is_current",
          run.workstream, record::name(run.agent), session, now);
-  // One that its user has begun inside the run was told nothing yet: it hears of all in the next run.
-  db.run("INSERT INTO workstream_native_sessions (workstream_id, agent_kind, native_session_id, created_at, updated_at)"
-         " VALUES (?1, ?2, ?3, ?4, ?4) ON CONFLICT DO UPDATE SET is_current = 1, updated_at = excluded.updated_at",
-         run.workstream, record::name(run.agent), session, now);
+  // One that its user has begun inside the run was told nothing yet: it hears of the others in the next run, but not of
+  // the conversation that was left behind for it.
+  const bool begins_anew = run.is_linked && run.session && *run.session != session &&
+                           is_empty(db, run.workstream, session, run.owner);
+  db.run("INSERT INTO workstream_native_sessions (workstream_id, agent_kind, native_session_id, created_at, updated_at,"
+         " begun_after) VALUES (?1, ?2, ?3, ?4, ?4, ?5)"
+         " ON CONFLICT DO UPDATE SET is_current = 1, updated_at = excluded.updated_at",
+         run.workstream, record::name(run.agent), session, now, begins_anew ? run.session : std::nullopt);
 }
 
 }  // namespace

@@ -89,6 +89,7 @@ TEST_F(ManagedRunsTest, AConversationBegunInARunHearsOfTheOthersInTheNext) {
   managed_runs::join(db, second.run_id, {}, AgentKind::codex, "b", now);
   managed_runs::tell(db, run(second), "b", 1);
   managed_runs::join(db, second.run_id, {}, AgentKind::codex, "c", now);  // its user has cleared the screen
+  work(second, "b", "Left behind.");
   work(second, "c", "Second.");
   EXPECT_THAT(untold(managed_runs::start(db, start(AgentKind::codex), now), "c"), testing::ElementsAre("First."));
 }

@@ -161,6 +161,25 @@ std::vector<Silent> silent(db::Connection& db, Micros before, Micros before_end)
   return sessions;
 }
 
+std::vector<Silent> without_page(db::Connection& db, Micros before, std::size_t most) {
+  static const std::string sql = fmt::format(
+      "SELECT {}, {} AS since FROM sessions s"
+      " WHERE (s.ended_at IS NULL OR s.ended_at < since) AND since < ?1 AND since > COALESCE(s.page_until, 0)"
+      " ORDER BY since DESC, s.id",
+      columns, last_activity);
+  std::vector<Silent> sessions;
+  db::Rows rows = db.query(sql, before);
+  while (sessions.size() < most && rows.next()) {
+    Silent silent{from_row(rows.row()), rows.row().get<Micros>(9)};
+    if (has_work(db, silent.session.id) && !has_rested(db, silent.session.id)) sessions.push_back(std::move(silent));
+  }
+  return sessions;
+}
+
+void note_page(db::Connection& db, const Silent& silent) {
+  db.run("UPDATE sessions SET page_until = ?2 WHERE id = ?1", silent.session.id, silent.since);
+}
+
 bool is_still(db::Connection& db, const Silent& silent) {
   static const std::string sql = fmt::format(
       "SELECT EXISTS (SELECT 1 FROM sessions s WHERE s.id = ?1 AND s.ended_at IS ?2 AND {} = ?3)",

@@ -77,4 +77,9 @@ struct Silent {
 std::vector<Silent> silent(db::Connection& db, Micros before, Micros before_end);
 bool is_still(db::Connection& db, const Silent& silent);
 
+// Those of them with work that their page doesn't tell yet, the latest first: most agents never say that they end.
+std::vector<Silent> without_page(db::Connection& db, Micros before, std::size_t most);
+// Until the session goes on.
+void note_page(db::Connection& db, const Silent& silent);
+
 }  // namespace orvane::sessions

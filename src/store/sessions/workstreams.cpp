@@ -303,13 +303,17 @@ std::vector<Event> search(db::Connection& db, const Uuid& workstream, std::strin
 std::vector<Event> untold(db::Connection& db, const Uuid& workstream, AgentKind agent, std::string_view session,
                           std::int64_t through, std::uint64_t limit) {
   static const std::string sql = fmt::format(
-      "SELECT {} FROM workstream_events e WHERE e.workstream_id = ?1 AND e.sequence <= ?4"
+      "WITH RECURSIVE own(id) AS (VALUES (?3) UNION SELECT n.begun_after FROM workstream_native_sessions n JOIN own"
+      "   ON n.native_session_id = own.id WHERE n.workstream_id = ?1 AND n.agent_kind = ?2 AND n.begun_after IS NOT NULL)"
+      " SELECT {} FROM workstream_events e WHERE e.workstream_id = ?1 AND e.sequence <= ?4"
       " AND e.sequence > COALESCE((SELECT delivery_cursor FROM workstream_native_sessions"
       "   WHERE workstream_id = ?1 AND agent_kind = ?2 AND native_session_id = ?3), 0)"
-      " AND NOT (e.agent_kind = ?2 AND e.native_session_id = ?3) ORDER BY e.sequence DESC LIMIT ?5",
+      " AND NOT (e.agent_kind = ?2 AND e.native_session_id IN own)"
+      // A thousand calls say less than the request that they were for.
+      " ORDER BY e.kind IN ('tool_call', 'tool_result'), e.sequence DESC LIMIT ?5",
       event_columns);
   auto found = events(db.query(sql, workstream, record::name(agent), session, through, limit));
-  std::ranges::reverse(found);
+  std::ranges::sort(found, {}, &Event::sequence);
   return found;
 }
 

@@ -39,6 +39,12 @@ constexpr Route routes[] = {
     {"/workspaces/{workspace}/projects/{project}/sessions/{session}/observations", api::observations},
 };
 
+json::Value addresses(const Visit&) {
+  json::Array all;
+  for (const Route& route : routes) all.push_back(json::Value(route.path));
+  return {{"guide", "/api/v1/docs/api"}, {"addresses", std::move(all)}};
+}
+
 http::Response refuse(int status, std::string_view text) { return http::Response::json({{"error", text}}, status); }
 
 // Who holds the same answer already gets only that.
@@ -78,6 +84,7 @@ void add_api(GuardedRoutes& guarded, std::shared_ptr<const Site> site) {
       http::Response response = answer_as_json(*site, request, route.answer);
       return route.answer == api::page ? tagged(request, std::move(response)) : response;
     });
+  router.get("/api/v1", [site](const http::Request& request) { return answer_as_json(*site, request, addresses); });
   router.post("/api/v1/search", taking(site, api::search_with));
   const std::vector<std::string>& origins = site->config.cors_allow_origins;
   guarded.add(Gate::pages, std::move(router), origins.empty() ? http::Layer() : allow_origins(origins));

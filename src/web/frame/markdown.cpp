@@ -1,110 +1,34 @@
 #include "web/frame/markdown.h"
 
-#include <cmark-gfm-core-extensions.h>
-#include <cmark-gfm.h>
-#include <fmt/format.h>
-
 #include <algorithm>
-#include <memory>
-#include <set>
+#include <charconv>
+#include <exception>
+#include <fmt/format.h>
+#include <map>
+#include <md4c/md4c.h>
+#include <optional>
+#include <utility>
 
+extern "C" {
+#include <md4c/entity.h>
+}
+
+#include "base/html_template.h"
 #include "base/text.h"
 #include "base/url.h"
 #include "core/link_target.h"
+#include "web/frame/footnotes.h"
+#include "web/frame/heading_ids.h"
+#include "web/frame/typography.h"
 
 namespace orvane::web {
 namespace {
 
-struct Free {
-  void operator()(cmark_parser* parser) const { cmark_parser_free(parser); }
-  void operator()(cmark_node* node) const { cmark_node_free(node); }
-  void operator()(cmark_iter* walk) const { cmark_iter_free(walk); }
-  void operator()(char* text) const { cmark_get_default_mem_allocator()->free(text); }
-};
+// In HTML, and in addresses that are looked at. A few lines can ask for gigabytes: an address that is named once and used
+// everywhere.
+constexpr std::size_t most_bytes = 16 * 1024 * 1024;
 
-constexpr int options = CMARK_OPT_SMART | CMARK_OPT_FOOTNOTES | CMARK_OPT_VALIDATE_UTF8;
-
-std::unique_ptr<cmark_node, Free> parse(std::string_view text) {
-  [[maybe_unused]] static const bool are_registered = (cmark_gfm_core_extensions_ensure_registered(), true);
-  const std::unique_ptr<cmark_parser, Free> parser(cmark_parser_new(options));
-  for (const char* name : {"table", "strikethrough", "tasklist"})
-    cmark_parser_attach_syntax_extension(parser.get(), cmark_find_syntax_extension(name));
-  cmark_parser_feed(parser.get(), text.data(), text.size());
-  return std::unique_ptr<cmark_node, Free>(cmark_parser_finish(parser.get()));
-}
-
-std::string_view view(const char* text) { return text ? text : ""; }
-
-std::string text_of(cmark_node* node) {
-  const cmark_node_type type = cmark_node_get_type(node);
-  if (type == CMARK_NODE_TEXT || type == CMARK_NODE_CODE) return std::string(view(cmark_node_get_literal(node)));
-  std::string text;
-  for (cmark_node* child = cmark_node_first_child(node); child; child = cmark_node_next(child))
-    text += text_of(child);
-  return text;
-}
-
-// --- Headings ------------------------------------------------------------------------------------
-
-std::string slug(std::string_view text) {
-  std::string slug;
-  const std::string lower = text::lower(text);
-  for (std::string_view rest = lower; !rest.empty();) {
-    const char32_t letter = text::next_code_point(rest);
-    if (text::is_letter_or_digit(letter) || letter == '_')
-      text::append_code_point(slug, letter);
-    else if ((text::is_white_space(letter) || letter == '-' || letter == U'–' || letter == U'—') &&
-             !slug.empty() && slug.back() != '-')
-      slug += '-';
-  }
-  if (slug.ends_with('-')) slug.pop_back();
-  return slug.empty() ? "section" : slug;
-}
-
-class HeadingIds {
- public:
-  std::string make(std::string_view heading) {
-    const std::string base = slug(heading);
-    std::string id = base;
-    for (int number = 1; !used_.insert(id).second; ++number) id = fmt::format("{}-{}", base, number);
-    return id;
-  }
-
- private:
-  std::set<std::string> used_;
-};
-
-// The library writes headings without ids. No other element of theirs begins so: HTML in the text is escaped.
-std::string with_ids(std::string_view html, const std::vector<MarkdownHeading>& headings) {
-  std::string result;
-  for (const MarkdownHeading& heading : headings) {
-    const std::string tag = fmt::format("<h{}>", heading.level);
-    const std::size_t end = html.find(tag) + tag.size() - 1;
-    result.append(html.substr(0, end)).append(" id=\"").append(heading.id).append("\"");
-    html.remove_prefix(end);
-  }
-  return result.append(html);
-}
-
-// --- Links, pictures, HTML -----------------------------------------------------------------------
-
-// What stands in the node takes its place.
-void unwrap(cmark_node* node) {
-  while (cmark_node* child = cmark_node_first_child(node)) cmark_node_insert_before(node, child);
-  cmark_node_free(node);
-}
-
-void show_as_text(cmark_node* node, bool is_block) {
-  cmark_node* text = cmark_node_new(CMARK_NODE_TEXT);
-  cmark_node_set_literal(text, cmark_node_get_literal(node));
-  cmark_node* shown = text;
-  if (is_block) {
-    shown = cmark_node_new(CMARK_NODE_PARAGRAPH);
-    cmark_node_append_child(shown, text);
-  }
-  cmark_node_replace(node, shown);
-  cmark_node_free(node);
-}
+// --- Links and pictures --------------------------------------------------------------------------
 
 // Only pictures of the interface itself: any other address would be asked by each reader's browser, as if they
 // had opened it.
@@ -117,17 +41,317 @@ bool is_address_of_site(std::string_view url) {
   return lower.starts_with("http://") || lower.starts_with("https://") || lower.starts_with("mailto:");
 }
 
-void mend_link(cmark_node* node, std::string_view here, const LinkAddress& address_of) {
-  const std::string url(text::trim(view(cmark_node_get_url(node))));
-  if (is_address_of_site(url)) return;
-  const auto address = url.starts_with('#') ? std::optional(std::string(here) + url)
-                       : is_web_address(url) ? std::nullopt
-                                             : address_of(url);
-  if (address)
-    cmark_node_set_url(node, address->c_str());
-  else
-    unwrap(node);
+// What browsers would understand otherwise stands as "%20".
+std::string escaped_address(std::string_view url) {
+  std::string address;
+  for (const char byte : url) {
+    const bool is_plain = byte > ' ' && byte < 127 && std::string_view(R"("<>\^`{|}[])").find(byte) == std::string_view::npos;
+    if (is_plain)
+      address += byte;
+    else
+      address += fmt::format("%{:02X}", static_cast<unsigned char>(byte));
+  }
+  return html::escaped(address);
 }
+
+// --- Texts ---------------------------------------------------------------------------------------
+
+// The character that "&amp;" or "&#38;" stands for; any other text stays.
+std::string decoded(std::string_view name) {
+  std::string text;
+  if (name.starts_with("&#")) {
+    const bool is_hexadecimal = name.size() > 2 && (name[2] == 'x' || name[2] == 'X');
+    std::uint32_t code_point = 0;
+    std::from_chars(name.data() + (is_hexadecimal ? 3 : 2), name.data() + name.size(), code_point, is_hexadecimal ? 16 : 10);
+    const bool is_character = code_point > 0 && code_point <= 0x10FFFF && (code_point < 0xD800 || code_point > 0xDFFF);
+    text::append_code_point(text, is_character ? code_point : U'\uFFFD');
+  } else if (const ENTITY* known = entity_lookup(name.data(), name.size())) {
+    for (const unsigned code_point : known->codepoints)
+      if (code_point != 0) text::append_code_point(text, code_point);
+  } else {
+    text = name;
+  }
+  return text;
+}
+
+std::string text_of(const MD_ATTRIBUTE& attribute) {
+  std::string text;
+  for (int i = 0; attribute.size > 0 && attribute.substr_offsets[i] < attribute.size; ++i) {
+    const std::string_view part(attribute.text + attribute.substr_offsets[i],
+                                attribute.substr_offsets[i + 1] - attribute.substr_offsets[i]);
+    const MD_TEXTTYPE type = attribute.substr_types[i];
+    text += type == MD_TEXT_ENTITY ? decoded(part) : type == MD_TEXT_NULLCHAR ? "\uFFFD" : std::string(part);
+  }
+  return text;
+}
+
+std::string title_of(const MD_ATTRIBUTE& title) {
+  return title.size == 0 ? "" : fmt::format(" title=\"{}\"", html::escaped(text_of(title)));
+}
+
+// --- The page ------------------------------------------------------------------------------------
+
+// Writes what the library reports while it reads.
+class Writer {
+ public:
+  Writer(std::string_view here, const LinkAddress& address_of) : here_(here), address_of_(address_of) {}
+
+  // Nothing when that would be too much to show.
+  std::optional<RenderedMarkdown> write(std::string_view text) {
+    const Footnotes footnotes = take_footnotes(text);
+    notes_ = &footnotes.notes;
+    if (!parse(footnotes.body)) return std::nullopt;
+    if (!order_.empty()) page_.html += "<section class=\"footnotes\">\n<ol>\n";
+    for (std::size_t i = 0; i < order_.size(); ++i) {  // one may lead to the next
+      page_.html += fmt::format("<li id=\"fn-{}\">\n", i + 1);
+      if (!parse(order_[i]->second)) return std::nullopt;
+      page_.html += fmt::format("<a href=\"{}#fnref-{}\">↩</a></li>\n", html::escaped(here_), i + 1);
+    }
+    if (!order_.empty()) page_.html += "</ol>\n</section>\n";
+    return std::move(page_);
+  }
+
+ private:
+  using Note = std::map<std::string, std::string, std::less<>>::value_type;
+
+  bool parse(const std::string& text) {
+    const MD_PARSER parser = {
+        .abi_version = 0,
+        .flags = MD_FLAG_TABLES | MD_FLAG_TASKLISTS | MD_FLAG_STRIKETHROUGH,
+        .enter_block = [](MD_BLOCKTYPE type, void* detail, void* writer) {
+          return report(writer, [&](Writer& self) { self.enter(type, detail); });
+        },
+        .leave_block = [](MD_BLOCKTYPE type, void* detail, void* writer) {
+          return report(writer, [&](Writer& self) { self.leave(type, detail); });
+        },
+        .enter_span = [](MD_SPANTYPE type, void* detail, void* writer) {
+          return report(writer, [&](Writer& self) { self.enter(type, detail); });
+        },
+        .leave_span = [](MD_SPANTYPE type, void* detail, void* writer) {
+          return report(writer, [&](Writer& self) { self.leave(type, detail); });
+        },
+        .text = [](MD_TEXTTYPE type, const char* begin, MD_SIZE size, void* writer) {
+          return report(writer, [&](Writer& self) { self.add(type, {begin, size}); });
+        },
+        .debug_log = nullptr,
+        .syntax = nullptr,
+    };
+    source_ = text;
+    const int result = md_parse(text.data(), static_cast<MD_SIZE>(text.size()), &parser, this);
+    if (failure_) std::rethrow_exception(failure_);
+    return result == 0;
+  }
+
+  // No exception may pass through the library. Any number but 0 ends it.
+  template <class Act>
+  static int report(void* writer, Act&& act) {
+    Writer& self = *static_cast<Writer*>(writer);
+    try {
+      act(self);
+    } catch (...) {
+      self.failure_ = std::current_exception();
+      return 1;
+    }
+    return self.page_.html.size() + self.addresses_ > most_bytes;
+  }
+
+  // --- Blocks ---
+
+  void enter(MD_BLOCKTYPE type, void* detail) {
+    before_ = 0;
+    std::string& html = page_.html;
+    switch (type) {
+      case MD_BLOCK_DOC: break;
+      case MD_BLOCK_QUOTE: html += "<blockquote>\n"; break;
+      case MD_BLOCK_UL: html += "<ul>\n"; break;
+      case MD_BLOCK_OL: {
+        const unsigned start = static_cast<MD_BLOCK_OL_DETAIL*>(detail)->start;
+        html += start == 1 ? "<ol>\n" : fmt::format("<ol start=\"{}\">\n", start);
+        break;
+      }
+      case MD_BLOCK_LI: {
+        const auto* item = static_cast<MD_BLOCK_LI_DETAIL*>(detail);
+        html += "<li>";
+        if (item->is_task) html += fmt::format("<input type=\"checkbox\"{} disabled> ", item->task_mark == ' ' ? "" : " checked");
+        break;
+      }
+      case MD_BLOCK_HR: html += "<hr>\n"; break;
+      case MD_BLOCK_H:
+        heading_ = "";
+        heading_begin_ = html.size();
+        break;
+      case MD_BLOCK_CODE: {
+        const std::string language = text_of(static_cast<MD_BLOCK_CODE_DETAIL*>(detail)->lang);
+        html += language.empty() ? "<pre><code>" : fmt::format("<pre><code class=\"language-{}\">", html::escaped(language));
+        break;
+      }
+      case MD_BLOCK_HTML:
+      case MD_BLOCK_P: html += "<p>"; break;
+      case MD_BLOCK_TH:
+      case MD_BLOCK_TD: {
+        static constexpr std::string_view sides[] = {"", " align=\"left\"", " align=\"center\"", " align=\"right\""};
+        html += fmt::format("<{}{}>", name(type), sides[static_cast<MD_BLOCK_TD_DETAIL*>(detail)->align]);
+        break;
+      }
+      default: html += fmt::format("<{}>\n", name(type));
+    }
+  }
+
+  void leave(MD_BLOCKTYPE type, void* detail) {
+    std::string& html = page_.html;
+    switch (type) {
+      case MD_BLOCK_DOC:
+      case MD_BLOCK_HR: break;
+      case MD_BLOCK_QUOTE: html += "</blockquote>\n"; break;
+      case MD_BLOCK_UL: html += "</ul>\n"; break;
+      case MD_BLOCK_OL: html += "</ol>\n"; break;
+      case MD_BLOCK_LI: html += "</li>\n"; break;
+      case MD_BLOCK_H: end_heading(static_cast<int>(static_cast<MD_BLOCK_H_DETAIL*>(detail)->level)); break;
+      case MD_BLOCK_CODE: html += "</code></pre>\n"; break;
+      case MD_BLOCK_HTML:
+      case MD_BLOCK_P: html += "</p>\n"; break;
+      default: html += fmt::format("</{}>\n", name(type));
+    }
+  }
+
+  static std::string_view name(MD_BLOCKTYPE part_of_table) {
+    switch (part_of_table) {
+      case MD_BLOCK_THEAD: return "thead";
+      case MD_BLOCK_TBODY: return "tbody";
+      case MD_BLOCK_TR: return "tr";
+      case MD_BLOCK_TH: return "th";
+      case MD_BLOCK_TD: return "td";
+      default: return "table";
+    }
+  }
+
+  // Its address is made of its text.
+  void end_heading(int level) {
+    std::string text(text::trim(*std::exchange(heading_, std::nullopt)));
+    std::string id = ids_.make(text);
+    page_.html.insert(heading_begin_, fmt::format("<h{} id=\"{}\">", level, id));
+    page_.html += fmt::format("</h{}>\n", level);
+    page_.headings.push_back({std::move(text), std::move(id), level});
+  }
+
+  // --- Within a paragraph ---
+
+  static std::string_view name(MD_SPANTYPE type) {
+    switch (type) {
+      case MD_SPAN_EM: return "em";
+      case MD_SPAN_STRONG: return "strong";
+      case MD_SPAN_DEL: return "del";
+      default: return "code";
+    }
+  }
+
+  void enter(MD_SPANTYPE type, void* detail) {
+    if (type == MD_SPAN_A) {
+      const auto* link = static_cast<MD_SPAN_A_DETAIL*>(detail);
+      addresses_ += link->href.size;
+      const auto address = leads_to(text_of(link->href));
+      shown_.push_back(address && pictures_ == 0);
+      if (shown_.back())
+        page_.html += fmt::format("<a href=\"{}\"{}>", escaped_address(*address), title_of(link->title));
+    } else if (type == MD_SPAN_IMG) {
+      const std::string url = text_of(static_cast<MD_SPAN_IMG_DETAIL*>(detail)->src);
+      addresses_ += url.size();
+      shown_.push_back(may_load(url));
+      if (!shown_.back() || ++pictures_ > 1) return;
+      page_.html += fmt::format("<img src=\"{}\" alt=\"", escaped_address(url));
+    } else if (pictures_ == 0) {
+      page_.html += fmt::format("<{}>", name(type));
+    }
+  }
+
+  void leave(MD_SPANTYPE type, void* detail) {
+    if (type != MD_SPAN_A && type != MD_SPAN_IMG) {
+      if (pictures_ == 0) page_.html += fmt::format("</{}>", name(type));
+      return;
+    }
+    const bool is_shown = shown_.back();
+    shown_.pop_back();
+    if (!is_shown) return;
+    if (type == MD_SPAN_A)
+      page_.html += "</a>";
+    else if (--pictures_ == 0)
+      page_.html += fmt::format("\"{}>", title_of(static_cast<MD_SPAN_IMG_DETAIL*>(detail)->title));
+  }
+
+  // Nothing for what is not to be followed.
+  std::optional<std::string> leads_to(const std::string& written) const {
+    const std::string url(text::trim(written));
+    if (is_address_of_site(url)) return url;
+    if (url.starts_with('#')) return std::string(here_) + url;
+    return is_web_address(url) ? std::nullopt : address_of_(url);
+  }
+
+  void add(MD_TEXTTYPE type, std::string_view text) {
+    switch (type) {
+      case MD_TEXT_NORMAL: return add_words(text);
+      case MD_TEXT_ENTITY: return show(decoded(text));
+      case MD_TEXT_NULLCHAR: return show("\uFFFD");
+      case MD_TEXT_BR:
+      case MD_TEXT_SOFTBR:
+        before_ = 0;
+        page_.html += type == MD_TEXT_BR && pictures_ == 0 ? "<br>\n" : "\n";
+        return;
+      default: return show(text);
+    }
+  }
+
+  void add_words(std::string_view text) {
+    // What stands behind a backslash is meant as it is.
+    if (!text.empty() && text.data() != source_.data() && text.data()[-1] == '\\') {
+      show(text.substr(0, 1));
+      text.remove_prefix(1);
+    }
+    std::size_t mark = notes_->empty() ? text.npos : text.find("[^");
+    while (mark != text.npos) {
+      const std::string_view label = footnote_label(text.substr(mark));
+      const auto note = notes_->find(text::ascii_lower(label));
+      if (note != notes_->end() && pictures_ == 0) {
+        show(typeset(text.substr(0, mark), before_));
+        add_mark(*note);
+        text.remove_prefix(mark + label.size() + 3);
+        mark = text.find("[^");
+      } else {
+        mark = text.find("[^", mark + 2);
+      }
+    }
+    show(typeset(text, before_));
+  }
+
+  void add_mark(const Note& note) {
+    const auto [known, is_new] = numbers_.try_emplace(&note, order_.size() + 1);
+    if (is_new) order_.push_back(&note);
+    page_.html += fmt::format("<sup{0}><a href=\"{1}#fn-{2}\">{2}</a></sup>",
+                              is_new ? fmt::format(" id=\"fnref-{}\"", known->second) : "", html::escaped(here_), known->second);
+  }
+
+  void show(std::string_view text) {
+    page_.html += html::escaped(text);
+    if (heading_) *heading_ += text;
+  }
+
+  const std::string_view here_;
+  const LinkAddress& address_of_;
+  RenderedMarkdown page_;
+  std::size_t addresses_ = 0;  // bytes
+  HeadingIds ids_;
+  std::string_view source_;
+  std::exception_ptr failure_;
+
+  std::optional<std::string> heading_;  // the text of the one that is being read
+  std::size_t heading_begin_ = 0;
+  char32_t before_ = 0;      // the latest character of the paragraph
+  std::vector<bool> shown_;  // links and pictures around the text
+  int pictures_ = 0;         // those that are shown: within them is no place for anything but text
+
+  const std::map<std::string, std::string, std::less<>>* notes_ = nullptr;
+  std::vector<const Note*> order_;
+  std::map<const Note*, std::size_t> numbers_;
+};
 
 }  // namespace
 
@@ -143,34 +367,9 @@ json::Array RenderedMarkdown::contents(std::string_view here) const {
 }
 
 RenderedMarkdown render_markdown(std::string_view text, std::string_view here, const LinkAddress& address_of) {
-  const auto document = parse(text);
-  RenderedMarkdown rendered;
-  HeadingIds ids;
-  // Changed afterwards: a walk does not survive changes of what it passes.
-  std::vector<cmark_node*> links, pictures, html_blocks, html_texts;
-  const std::unique_ptr<cmark_iter, Free> walk(cmark_iter_new(document.get()));
-  for (auto event = cmark_iter_next(walk.get()); event != CMARK_EVENT_DONE; event = cmark_iter_next(walk.get())) {
-    if (event != CMARK_EVENT_ENTER) continue;
-    cmark_node* node = cmark_iter_get_node(walk.get());
-    const cmark_node_type type = cmark_node_get_type(node);
-    if (type == CMARK_NODE_LINK) links.push_back(node);
-    if (type == CMARK_NODE_IMAGE) pictures.push_back(node);
-    if (type == CMARK_NODE_HTML_BLOCK) html_blocks.push_back(node);
-    if (type == CMARK_NODE_HTML_INLINE) html_texts.push_back(node);
-    if (type == CMARK_NODE_HEADING) {
-      std::string heading(text::trim(text_of(node)));
-      std::string id = ids.make(heading);
-      rendered.headings.push_back({std::move(heading), std::move(id), cmark_node_get_heading_level(node)});
-    }
-  }
-  for (cmark_node* node : html_blocks) show_as_text(node, true);
-  for (cmark_node* node : html_texts) show_as_text(node, false);
-  for (cmark_node* node : links) mend_link(node, here, address_of);
-  for (cmark_node* node : pictures)
-    if (!may_load(view(cmark_node_get_url(node)))) unwrap(node);
-  const std::unique_ptr<char, Free> html(cmark_render_html(document.get(), options, nullptr));
-  rendered.html = with_ids(html.get(), rendered.headings);
-  return rendered;
+  const std::string valid = text::to_valid_utf8(text);
+  if (auto page = Writer(here, address_of).write(valid)) return *std::move(page);
+  return {.html = "<pre>" + html::escaped(valid) + "</pre>\n", .headings = {}};
 }
 
 std::string_view without_title(std::string_view body, std::string_view title) {
@@ -178,7 +377,7 @@ std::string_view without_title(std::string_view body, std::string_view title) {
     return text.substr(std::min(text.find_first_not_of("\r\n"), text.size()));
   };
   const std::string_view text = skip_breaks(body);
-  const auto line_of = [](std::string_view text) { return text.substr(0, std::min(text.find('\n'), text.size())); };
+  const auto line_of = [](std::string_view lines) { return lines.substr(0, std::min(lines.find('\n'), lines.size())); };
   const std::string_view line = line_of(text);
   const std::string_view next = line_of(text.substr(std::min(line.size() + 1, text.size())));
   title = text::trim(title);

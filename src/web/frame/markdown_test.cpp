@@ -1,5 +1,6 @@
 #include "web/frame/markdown.h"
 
+#include <chrono>
 #include <gmock/gmock.h>
 
 namespace orvane::web {
@@ -25,9 +26,51 @@ TEST(MarkdownTest, ShowsTextAndLoadsNothing) {
       {"[site](https://example.com/a?b=c&d)", "<a href=\"https://example.com/a?b=c&amp;d\">site</a>"},
       {"[plan](plan.md) [code](main.cpp)", "<a href=\"page:plan.md\">plan</a> code"},
       {"[there](#later)", "<a href=\"w/a/b/p/x.md#later\">there</a>"},
-      {"~~old~~\n\n|a|\n|-|\n|1|", "<del>old</del>"},
+      {"~~old~~", "<del>old</del>"},
+      {"|a|b|\n|-|:-:|\n|1|", "<td>1</td>\n<td align=\"center\"></td>"},
+      {"- [x] done", "<li><input type=\"checkbox\" checked disabled> done</li>"},
+      {"[go](javascript&colon;alert(1)) &copy; &lt;b&gt;", "<p>go © &lt;b&gt;</p>"},
+      {"```c++\n\"a\" -- [^1]\n```\n[^1]: b", "<code class=\"language-c++\">&quot;a&quot; -- [^1]\n</code>"},
   };
   for (const auto& [text, html] : cases) EXPECT_THAT(render(text).html, HasSubstr(html)) << text;
+}
+
+TEST(MarkdownTest, SignsAreSetAsInPrint) {
+  EXPECT_EQ(render("\"*Yes*\" -- it's 'his' ('90s)--- \\\"a\\\" `\"b\"` and...").html,
+            "<p>“<em>Yes</em>” – it’s ‘his’ (’90s)— &quot;a&quot; <code>&quot;b&quot;</code> and…</p>\n");
+}
+
+TEST(MarkdownTest, NotesStandAtTheEnd) {
+  const std::string html = render("A[^b] claim[^a], twice[^b].\n\n[^a]: Of *ours*,\n    and more[^c].\n[^b]: Seen\nthere.\n[^d]: Unused.\n"
+                                  "[^c]: Last.\n\nEnd[^e].").html;
+  EXPECT_THAT(html, testing::StartsWith("<p>A<sup id=\"fnref-1\"><a href=\"w/a/b/p/x.md#fn-1\">1</a></sup> claim<sup id=\"fnref-2\">"));
+  EXPECT_THAT(html, HasSubstr(", twice<sup><a href=\"w/a/b/p/x.md#fn-1\">1</a></sup>.</p>\n<p>End[^e].</p>\n<section"));
+  EXPECT_THAT(html, testing::ContainsRegex("<li id=\"fn-1\">\n<p>Seen\nthere.</p>(.|\n)*Of <em>ours</em>,\nand more(.|\n)*<p>Last.</p>"));
+  EXPECT_THAT(html, testing::Not(HasSubstr("Unused")));
+}
+
+// Whoever opens such a page would wait for minutes, or end the server for everybody.
+TEST(MarkdownTest, NoTextCostsMuchMoreThanItsLength) {
+  const auto times = [](int count, std::string_view text) {
+    std::string all;
+    for (int i = 0; i < count; ++i) all += text;
+    return all;
+  };
+  const std::string texts[] = {
+      "## " + times(60'000, "*a ") + "b" + times(60'000, " b*"),
+      times(3'000, "|a") + "\n" + times(3'000, "|-") + "\n" + times(3'000, "x\n"),
+      times(100, "|a") + "\n" + times(100, "|-") + "\n" + times(100'000, "x\n"),
+      "[a]: http://b/" + times(20'000, "u") + "\n\n" + times(22'000, "[a]"),
+      "[a]: " + times(20'000, "u") + "\n\n" + times(22'000, "[a]"),
+      times(20'000, "# a\n"),
+      times(100'000, "~a ") + times(100'000, "b~"),
+      times(100'000, "\"')") + times(200'000, "[^") + "\n\n[^a]: b",
+  };
+  for (const std::string& text : texts) {
+    const auto begin = std::chrono::steady_clock::now();
+    EXPECT_LT(render(text).html.size(), 17'000'000u) << text.substr(0, 20);
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(4)) << text.substr(0, 20);
+  }
 }
 
 TEST(MarkdownTest, HeadingsHaveAddresses) {

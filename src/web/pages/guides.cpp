@@ -21,7 +21,8 @@ constexpr std::pair<std::string_view, std::string_view> order[] = {
     {"healthy-wiki", "learning"}, {"forgetting", "learning"},
     {"cross-project-profile", "learning"}, {"bootstrap", "learning"},
     {"language-models", "learning"}, {"rights", "access"},
-    {"https-via-proxy", "access"}, {"lifecycle-ops", "operations"}};
+    {"https-via-proxy", "access"}, {"api", "access"},
+    {"lifecycle-ops", "operations"}};
 
 Guide read_guide(std::string_view path) {
   constexpr std::string_view folder = "docs/", ending = ".md";

@@ -34,6 +34,7 @@ function sessionsIn(folder, find) {
 
     async prompt(id, messageID, prompt) {
       await begin(id);
+      Object.assign(sessions.get(id), { answer: "", hasFailed: false });
       listen(sessions.get(id), "prompt", send("user-prompt", id, { messageID, prompt }));
     },
 
@@ -63,7 +64,10 @@ function sessionsIn(folder, find) {
       if (!session) return;
       const calls = [...session.calls.values()].slice(-256);
       session.calls.clear();
-      send("stop", id, { last_assistant_message: session.answer, _orvane_usage_calls: calls });
+      const end = session.hasFailed // or its user has stopped it
+        ? { hook_event_name: "Interrupt" }
+        : { last_assistant_message: session.answer };
+      send("stop", id, { ...end, _orvane_usage_calls: calls });
     },
 
     // It goes on in another folder, where it is another plug-in's.

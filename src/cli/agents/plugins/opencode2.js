@@ -30,7 +30,9 @@ export default {
       if (type === "session.step.started") session.model = data.model.id;
       if (type === "session.step.ended") sessions.count(id, data.assistantMessageID, data.tokens, session.model);
       if (type === "session.compaction.started") sessions.send("pre-compact", id);
-      if (/^session\.execution\.(succeeded|failed|interrupted)$/.test(type)) sessions.stop(id);
+      const end = type.match(/^session\.execution\.(succeeded|failed|interrupted)$/)?.[1];
+      if (end) session.hasFailed = end !== "succeeded";
+      if (end) sessions.stop(id);
       if (type === "session.moved") sessions.move(id, data.location.directory);
     });
     const listening = new AbortController();

@@ -651,6 +651,7 @@ cli-help-root-api-key-revoke-yes-help = Skip the interactive confirmation prompt
 
 cli-help-root-project-about = Project settings. `project access` sets a project `open` (any user) or `restricted` (root and grant holders). Requires the root bearer token
 cli-help-root-project-brief = List, change and close projects
+cli-help-root-project-init-about = Write the marker file `.orvane.toml`, which says where this checkout's memory belongs
 cli-help-root-project-access-about = Set a project `open` or `restricted`
 cli-help-root-project-access-workspace-help = The workspace the project lives in. Default: `default`
 cli-help-root-project-access-project-help = The project, by name

@@ -473,7 +473,7 @@ cli-bootstrap-stayed =
         [one] note: { $count } file stays here: .orvane.toml keeps it from the memory, it lies outside the checkout, or it can't be read.
        *[other] note: { $count } files stay here: .orvane.toml keeps them from the memory, they lie outside the checkout, or they can't be read.
     }
-cli-bootstrap-no-sources = no input sources collected: wrong repo path, or every --exclude-* flag combined to drop everything. Remove at least one --exclude-* flag or point --repo-path at a directory with a README, docs/, or commits. A very small --max-input-tokens has room for nothing.
+cli-bootstrap-no-sources = no input sources collected: no README, no docs/, and no commit that says why (120 characters, or a subject like "fix: …"). Or wrong repo path, or every --exclude-* flag combined to drop everything. Remove at least one --exclude-* flag or point --repo-path at a directory with a README, docs/, or commits. A very small --max-input-tokens has room for nothing.
 cli-bootstrap-begins = Sending { $sources } sources of { $workspace }/{ $project } to { $server }: about { $tokens } input tokens in { $calls } LLM call(s), which may take minutes. If it is interrupted, `orvane bootstrap --resume` goes on.
 cli-bootstrap-interrupted = the answer did not come. What the model has said so far is kept: the same command with --resume goes on behind it.
 cli-bootstrap-planned = { "\u000A" }Dry-run complete for { $workspace }/{ $project }{ "\u000A" }
@@ -550,7 +550,12 @@ cli-upgrade-replacing = → replacing { $value0 }
 cli-upgrade-hooks-stay = the hooks of { $agent } stay as they are ({ $reason }); run `orvane install-hooks --agent { $agent } --apply`
 cli-upgrade-restarted-server = ✓ restarted the server. Its first start may take some minutes: it packs the memory before the database gets a new form.
 cli-upgrade-restart-server = The server still runs the former program. To restart it: { $command }
-cli-upgrade-claude-plugin = → Claude Code has orvane as a plugin: run `claude plugin marketplace update orvane` and `claude plugin update { $value0 }` to update it
+cli-upgrade-offers-earlier = The latest release there is { $tag }; this program is { $own }, which is newer. To go back all the same: orvane upgrade --version { $tag }
+cli-upgrade-as-root = → { $path } is root's: sudo puts the new program there
+cli-upgrade-not-as-root = { $path } can be replaced by root alone, and sudo didn't do it: { $reason }. Install orvane below ~/.local/bin, or run this command where sudo works.
+cli-upgrade-claude-plugin = → updating the orvane Claude Code plugin
+cli-upgrade-plugin-updated = { "    " }✓ { $command }
+cli-upgrade-plugin-failed = { "    " }⚠ { $command } failed: { $reason }; run it yourself
 cli-upgrade-codex-plugin = → the orvane Codex plugin is installed: run `codex plugin marketplace upgrade orvane` and `codex plugin add { $value0 }` to update it
 cli-upgrade-remote-server = note: the server { $value0 } looks remote — this upgrade refreshed only the local binary and hooks; redeploy the remote server separately
 cli-upgrade-upgraded-to-tag = ✓ upgraded to { $value0 }
@@ -607,7 +612,7 @@ cli-backfill-nothing-new = orvane: { $workspace }/{ $project } has all of the { 
 cli-backfill-some-failed = { $failed } session(s) failed.
 cli-backfill-some-capped = { $capped } session(s) skipped (import cap).
 cli-backfill-some-refused = { $refused } event(s) were left out by the server's rules.
-cli-backfill-some-oversized = { $oversized } record(s) were too long to be read.
+cli-backfill-some-oversized = { $oversized } record(s) could not be read: they are broken or too long.
 cli-backfill-opt-out = Opt out with ORVANE_BACKFILL_ON_START=false.
 cli-backfill-orvane-capture-mode-is-allowlist-and-this-checkout-has-no-orvane-toml = orvane: capture mode is allowlist and this checkout has no .orvane.toml marker opting in (or its marker is unreadable) — nothing to backfill for { $value0 }/{ $value1 }.
 cli-backfill-orvane-already-has-captured-sessions-nothing-to-backfill-use-force-to-imp = orvane: { $value0 }/{ $value1 } already has captured sessions — nothing to backfill (use --force to import anyway).
@@ -685,6 +690,7 @@ cli-setup-has-problems = setup finished with { $count } problem(s). Mend them an
 cli-setup-done = orvane is set up.
 cli-setup-start-server = One step is left to you. Start the server, and leave it running: `{ $orvane } serve --transport http`
 cli-setup-no-agents = No agent is connected yet: `{ $orvane } setup --agent <name>` connects one.
+cli-setup-paste = { $agent } is not connected yet: only you change its settings. Put there what `{ $orvane } install-hooks --agent { $name }` and `{ $orvane } install-mcp --client { $name }` print; each says where.
 cli-setup-ask = Start { $agents } anew, then ask: "{ $question }" A new memory is empty. Every session from now on fills it.
 cli-setup-page = Open this page to choose your agents and apply:
 cli-setup-page-over-ssh = It answers on this machine alone. Over SSH, forward its port first: ssh -L { $port }:127.0.0.1:{ $port } <host>
@@ -867,6 +873,8 @@ cli-doctor-settings-changed-fix = { $place ->
         [elsewhere] Start the server anew on its machine.
        *[here] { $command }
     }
+cli-doctor-disk-read-only = The disk of { $path } is read-only: no server can keep anything there.
+cli-doctor-disk-read-only-fix = Linux makes a disk so after an error: `sudo dmesg` says which. Start the server when the disk takes changes again.
 cli-doctor-disk-full = Only { $free } are free for { $path }.
 cli-doctor-disk-full-fix = Make room on that disk: without it nothing more can be kept.
 cli-doctor-events-failed = { $count } event(s) of agents could not be stored since the server started.
@@ -1065,6 +1073,14 @@ cli-grant-none = (no grants)
 cli-grant-none-hint = Open projects admit every user regardless; a restricted project with no grants admits only root.
 
 cli-project-setting-access = setting project access
+cli-project-init-wants-terminal = `orvane project init` needs an interactive terminal
+cli-project-init-exists = { $path } already exists; refusing to overwrite it
+cli-project-init-workspace = Workspace
+cli-project-init-project = Project
+cli-project-init-question = { $what } [{ $usual }]: { "" }
+cli-project-init-no-name = Enter a non-empty name without '/', '\', spaces or control characters.
+cli-project-init-created = Created { $path }.
+cli-project-init-commit = Commit it so every checkout and worktree of this repository routes the same way.
 cli-project-access-changed = { $project } is now { $mode } (was { $previous }).
 cli-project-access-unchanged = { $project } was already { $mode }; nothing changed.
 cli-project-without-access = These users have written to { $project } and hold no grant, so they are now refused:

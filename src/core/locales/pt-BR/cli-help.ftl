@@ -651,6 +651,7 @@ cli-help-root-api-key-revoke-yes-help = Não pede confirmação
 
 cli-help-root-project-about = Configurações de projetos. `project access` torna um projeto `open` (qualquer usuário) ou `restricted` (root e quem tem permissão). Exige o token de root
 cli-help-root-project-brief = Lista, altera e fecha projetos
+cli-help-root-project-init-about = Escreve o arquivo `.orvane.toml`, que diz a que projeto este checkout pertence
 cli-help-root-project-access-about = Torna um projeto `open` ou `restricted`
 cli-help-root-project-access-workspace-help = O workspace em que o projeto está. Padrão: `default`
 cli-help-root-project-access-project-help = O projeto, pelo nome

@@ -477,7 +477,7 @@ cli-bootstrap-stayed =
         [one] nota: { $count } arquivo fica aqui: .orvane.toml o mantém fora da memória, ele está fora do checkout ou não pode ser lido.
        *[other] nota: { $count } arquivos ficam aqui: .orvane.toml os mantém fora da memória, eles estão fora do checkout ou não podem ser lidos.
     }
-cli-bootstrap-no-sources = nenhum material coletado: o caminho do repositório está errado, ou as opções --exclude-* juntas excluem tudo. Retire ao menos uma opção --exclude-* ou aponte --repo-path para um diretório com README, docs/ ou commits. Com um --max-input-tokens muito pequeno nada cabe.
+cli-bootstrap-no-sources = nenhum material coletado: nem README, nem docs/, nem um commit que diga por quê (120 caracteres, ou um assunto como "fix: …"). Ou o caminho do repositório está errado, ou as opções --exclude-* juntas excluem tudo. Retire ao menos uma opção --exclude-* ou aponte --repo-path para um diretório com README, docs/ ou commits. Com um --max-input-tokens muito pequeno nada cabe.
 cli-bootstrap-begins = Enviando { $sources } textos de { $workspace }/{ $project } a { $server }: cerca de { $tokens } tokens de entrada em { $calls } chamada(s) ao LLM, o que pode levar minutos. Se for interrompido, `orvane bootstrap --resume` continua.
 cli-bootstrap-interrupted = a resposta não veio. O que o modelo já disse está guardado: o mesmo comando com --resume continua dali.
 cli-bootstrap-planned = { "\u000A" }Simulação concluída para { $workspace }/{ $project }{ "\u000A" }
@@ -554,7 +554,12 @@ cli-upgrade-replacing = → substituindo { $value0 }
 cli-upgrade-hooks-stay = os hooks de { $agent } ficam como estão ({ $reason }); execute `orvane install-hooks --agent { $agent } --apply`
 cli-upgrade-restarted-server = ✓ servidor reiniciado. A primeira inicialização pode levar alguns minutos: ele empacota a memória antes de o banco de dados ganhar uma nova forma.
 cli-upgrade-restart-server = O servidor ainda executa o programa anterior. Para reiniciá-lo: { $command }
-cli-upgrade-claude-plugin = → o Claude Code tem o orvane como plugin: execute `claude plugin marketplace update orvane` e `claude plugin update { $value0 }` para atualizá-lo
+cli-upgrade-offers-earlier = A versão mais recente de lá é a { $tag }; este programa é o { $own }, que é mais novo. Para voltar mesmo assim: orvane upgrade --version { $tag }
+cli-upgrade-as-root = → { $path } é do root: o sudo põe o novo programa lá
+cli-upgrade-not-as-root = { $path } só pode ser substituído pelo root, e o sudo não o fez: { $reason }. Instale o orvane em ~/.local/bin, ou execute este comando onde o sudo funcione.
+cli-upgrade-claude-plugin = → atualizando o plugin do orvane no Claude Code
+cli-upgrade-plugin-updated = { "    " }✓ { $command }
+cli-upgrade-plugin-failed = { "    " }⚠ { $command } falhou: { $reason }; execute-o você mesmo
 cli-upgrade-codex-plugin = → o plugin do orvane para o Codex está instalado: execute `codex plugin marketplace upgrade orvane` e `codex plugin add { $value0 }` para atualizá-lo
 cli-upgrade-remote-server = nota: o servidor { $value0 } parece remoto — esta atualização trocou só o programa local e os hooks; atualize o servidor remoto separadamente
 cli-upgrade-upgraded-to-tag = ✓ atualizado para { $value0 }
@@ -611,7 +616,7 @@ cli-backfill-nothing-new = orvane: { $workspace }/{ $project } já tem tudo das 
 cli-backfill-some-failed = { $failed } sessão(ões) falharam.
 cli-backfill-some-capped = { $capped } sessão(ões) ficaram de fora (limite da importação).
 cli-backfill-some-refused = { $refused } evento(s) ficaram de fora pelas regras do servidor.
-cli-backfill-some-oversized = { $oversized } registro(s) eram longos demais para serem lidos.
+cli-backfill-some-oversized = { $oversized } registro(s) não puderam ser lidos: estão danificados ou são longos demais.
 cli-backfill-opt-out = Para desativar: ORVANE_BACKFILL_ON_START=false.
 cli-backfill-orvane-capture-mode-is-allowlist-and-this-checkout-has-no-orvane-toml = orvane: o modo de captura é allowlist e este checkout não tem um .orvane.toml que o inclua (ou ele não pode ser lido) — nada a importar para { $value0 }/{ $value1 }.
 cli-backfill-orvane-already-has-captured-sessions-nothing-to-backfill-use-force-to-imp = orvane: { $value0 }/{ $value1 } já tem sessões capturadas — nada a importar (use --force para importar mesmo assim).
@@ -689,6 +694,7 @@ cli-setup-has-problems = o setup terminou com { $count } problema(s). Corrija-os
 cli-setup-done = O orvane está configurado.
 cli-setup-start-server = Falta um passo seu. Inicie o servidor e deixe-o em execução: `{ $orvane } serve --transport http`
 cli-setup-no-agents = Nenhum agente está conectado ainda: `{ $orvane } setup --agent <nome>` conecta um.
+cli-setup-paste = O { $agent } ainda não está conectado: só você muda as configurações dele. Ponha lá o que `{ $orvane } install-hooks --agent { $name }` e `{ $orvane } install-mcp --client { $name }` mostram; cada um diz onde.
 cli-setup-ask = Reinicie { $agents } e pergunte: "{ $question }" Uma memória nova está vazia. Cada sessão a partir de agora a preenche.
 cli-setup-page = Abra esta página para escolher seus agentes e aplicar:
 cli-setup-page-over-ssh = Ela responde só nesta máquina. Por SSH, encaminhe antes a porta: ssh -L { $port }:127.0.0.1:{ $port } <host>
@@ -871,6 +877,8 @@ cli-doctor-settings-changed-fix = { $place ->
         [elsewhere] Reinicie o servidor na máquina dele.
        *[here] { $command }
     }
+cli-doctor-disk-read-only = O disco de { $path } está somente para leitura: nenhum servidor consegue guardar nada lá.
+cli-doctor-disk-read-only-fix = O Linux deixa um disco assim depois de um erro: `sudo dmesg` diz qual. Inicie o servidor quando o disco aceitar mudanças de novo.
 cli-doctor-disk-full = Só há { $free } livres para { $path }.
 cli-doctor-disk-full-fix = Libere espaço nesse disco: sem ele nada mais pode ser guardado.
 cli-doctor-events-failed = { $count } evento(s) de agentes não puderam ser guardados desde o início do servidor.
@@ -1069,6 +1077,14 @@ cli-grant-none = (nenhuma permissão)
 cli-grant-none-hint = Projetos abertos aceitam todos os usuários de qualquer forma; um projeto restrito sem permissões só aceita o root.
 
 cli-project-setting-access = ao mudar o acesso ao projeto
+cli-project-init-wants-terminal = `orvane project init` precisa de um terminal interativo
+cli-project-init-exists = { $path } já existe, e não será sobrescrito
+cli-project-init-workspace = Workspace
+cli-project-init-project = Projeto
+cli-project-init-question = { $what } [{ $usual }]: { "" }
+cli-project-init-no-name = Digite um nome não vazio, sem '/', '\', espaços nem caracteres de controle.
+cli-project-init-created = { $path } foi criado.
+cli-project-init-commit = Faça commit dele, para que cada checkout e worktree deste repositório leve ao mesmo lugar.
 cli-project-access-changed = { $project } agora é { $mode } (era { $previous }).
 cli-project-access-unchanged = { $project } já era { $mode }; nada mudou.
 cli-project-without-access = Estes usuários escreveram em { $project } e não têm permissão, então agora são recusados:
