@@ -186,7 +186,7 @@ Matches search(const SecretPattern& pattern, std::string_view text,
 
   Matches matches;
   const auto add = [&](std::size_t begin, std::size_t end, std::string_view label) {
-    if (!may_have_lines(pattern)) end = std::min(end, text.find_first_of("\r\n", begin));
+    if (!may_have_lines(pattern)) end = begin + std::min(end - begin, text.substr(begin, end - begin).find_first_of("\r\n"));
     if (is_placeholder(text, begin, end)) return;
     matches.push_back({is_escaped(text, begin) ? begin - 1 : begin, end_of_escape(text, end), &pattern, label});
   };

@@ -193,7 +193,8 @@ TEST_F(HandoffToolsTest, TheLastWordOfASessionCounts) {
   for (const char* text : {"Noon", "Evening"}) call_from("a", "memory_handoff_begin", {{"summary", text}});
   call_from("b", "memory_handoff_begin", {{"summary", "Beside"}});
   std::vector<std::string> open;
-  for (const json::Value& handoff : call("memory_handoff_list").at("handoffs").as_array()) open.emplace_back(json::text_of(handoff, "summary"));
+  const json::Value listed = call("memory_handoff_list");
+  for (const json::Value& handoff : listed.at("handoffs").as_array()) open.emplace_back(json::text_of(handoff, "summary"));
   EXPECT_THAT(open, testing::UnorderedElementsAre("Evening", "Beside"));
 }
 

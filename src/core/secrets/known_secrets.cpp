@@ -50,7 +50,9 @@ void KnownSecrets::add(std::string_view text, const Found& found, const SecretPa
   const std::string_view taken = text.substr(found.begin, found.end - found.begin);
   if (!is_sure(taken, found.label, pattern)) return;
   const std::string_view secret = value_in(taken);
-  if (!is_unmistakable(secret) || names_something(text, secret)) return;
+  constexpr std::size_t nearby = 2000;
+  const std::size_t from = found.begin - std::min(found.begin, nearby);
+  if (!is_unmistakable(secret) || names_something(text.substr(from, found.end + nearby - from), secret)) return;
   const std::lock_guard guard(lock_);
   if (secrets_.size() < most) secrets_.emplace(secret);
 }
