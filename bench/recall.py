@@ -164,9 +164,9 @@ def of_later_parts(docs):
 class Memory:
     """What is asked, and the pages and sessions that answer."""
 
-    def __init__(self):
-        people = questions_of_people()
-        self.docs = documentation(people)
+    def __init__(self, has_documentation=True):
+        people = questions_of_people() if has_documentation else []
+        self.docs = documentation(people) if has_documentation else {}
         self.pages = {project: dict(pages) for project, pages in self.docs.items()}
         self.sessions = []  # (id, project, prompts, tool calls after each)
         self.sets = {}
@@ -249,7 +249,7 @@ class Memory:
 
 # --- The program ---
 
-def fill(harness, server, memory):
+def fill(server, memory):
     for project, pages in memory.pages.items():
         for path, text in pages.items():
             status, _, answer = server.request("POST", "/admin/write-page", {
@@ -278,13 +278,17 @@ def call(server, tool, **arguments):
 def start(harness, program, directory, provider):
     harness.PROGRAM = program
     server = harness.Server(directory, ORVANE_EMBEDDING_PROVIDER=provider)
-    while provider != "none" and not any("by words and by meaning" in line for line in server.log):
-        assert server.process.poll() is None and not any("could not fetch" in line for line in server.log), server.log[-3:]
-        time.sleep(0.2)
+    wait_for_vectors(server, provider)
     return server
 
 
-def judge(server, questions, shown):
+def wait_for_vectors(server, provider):
+    while provider != "none" and not any("by words and by meaning" in line for line in server.log):
+        assert server.process.poll() is None and not any("could not fetch" in line for line in server.log), server.log[-3:]
+        time.sleep(0.2)
+
+
+def judge(server, questions, shown=False):
     """How many have their page among the first five, and first. Where nothing answers, how many bring three pages at most, and none."""
     among_five = first = 0
     for project, question, is_right in questions:
@@ -295,7 +299,7 @@ def judge(server, questions, shown):
         first += not paths if is_right is None else places[:1] == [0]
         if shown and not good:
             print(f"  {project}: {question[:100]!r} -> {paths[:5]}")
-    return f"{among_five:4} ({first})"
+    return among_five, first
 
 
 def main():
@@ -320,7 +324,7 @@ def main():
             if arguments.models:
                 os.symlink(os.path.abspath(arguments.models), os.path.join(made, "models"))
             server = start(harness, programs[0], made, "none")
-            fill(harness, server, memory)
+            fill(server, memory)
             server.stop()
             start(harness, programs[0], made, providers[-1]).stop()
             open(os.path.join(made, "ready"), "w", encoding="utf-8").close()
@@ -340,7 +344,7 @@ def main():
         f"{number + 1}: {'words' if provider == 'none' else 'model':10}".rjust(15) for number, provider in columns))
     for name, questions in memory.sets.items():
         if name in next(iter(columns.values())):
-            print(f"{name:26}{len(questions):6}" + "".join(f"{column[name]:>15}" for column in columns.values()))
+            print(f"{name:26}{len(questions):6}" + "".join("{:4} ({})".format(*column[name]).rjust(15) for column in columns.values()))
 
 
 if __name__ == "__main__":

@@ -112,20 +112,21 @@ class ProfileTest(harness.TestCase):
         self.assertIn("always run make first", told)
         self.assertNotIn(".sh", told)
 
-    def test_a_model_words_what_it_finds(self):
+    def test_a_model_says_which_sentence_counts(self):
         item = {"index": 0, "keep": True, "generality": "project", "category": "tools", "statement": "Use pnpm",
                 "applies_to": [], "confidence": 0.9}
-        entry = {"changed": True, "statement": "Use pnpm for packages", "reasoning": "It is fast.", "applies_to": []}
+        entry = {"changed": True, "statement": "Use pnpm for packages", "reasoning": "it is fast", "applies_to": []}
         service = ModelService(*[{"items": [item]}] * 3, entry)
         self.addCleanup(service.close)
         server = self.start_server(ORVANE_LLM_PROVIDER="openai", ORVANE_LLM_MODEL="gpt-4.1", ORVANE_LLM_BASE_URL=service.url,
                                    OPENAI_API_KEY="k", ORVANE_CONSOLIDATE_ON_SESSION_END="false")
         self.say(server, "api", "I always use pnpm")
         self.say(server, "web", "I always use pnpm here too")
-        self.say(server, "app", "pnpm, as always")
+        self.say(server, "app", "Always use pnpm, it is fast")
         self.assertIn("LLM calls: 4 (0 fell back", self.profile(server, "rebuild").stdout)
         self.assertEqual(service.refused, [])
-        self.assertIn("Use pnpm for packages\n\nIt is fast.\n", self.profile(server, "show", "tools/use-pnpm").stdout)
+        self.assertIn("Always use pnpm, it is fast\n\nit is fast\n",
+                      self.profile(server, "show", "tools/always-use-pnpm-it-is-fast").stdout)
 
 
 if __name__ == "__main__":

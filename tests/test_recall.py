@@ -1,4 +1,6 @@
 import json
+import os
+import sys
 import unittest
 
 import harness
@@ -78,6 +80,26 @@ class RecallTest(harness.TestCase):
         self.assertEqual(len(answer["hits"]), 2)
         self.assertIn("could not be applied", answer["relevance_filter_unavailable"])
         self.assertIn("The reranker fails", self.run_program("status", ORVANE_SERVER_URL=server.url).stdout)
+
+    @unittest.skipUnless("ORVANE_TEST_MODELS" in os.environ, "ORVANE_TEST_MODELS names no directory with real models")
+    def test_with_the_default_model_nothing_is_lost_that_words_find(self):
+        sys.path.insert(0, os.path.join(os.path.dirname(__file__), "..", "bench"))
+        import recall
+        memory = recall.Memory(has_documentation=False)
+        data = os.path.join(self.directory, "data")
+        os.mkdir(data)
+        os.symlink(os.environ["ORVANE_TEST_MODELS"], os.path.join(data, "models"))
+        found = {}
+        for provider in ("none", "local"):
+            server = self.start_server(ORVANE_EMBEDDING_PROVIDER=provider)
+            if not found:
+                recall.fill(server, memory)
+            recall.wait_for_vectors(server, provider)
+            found[provider] = {name: recall.judge(server, questions)[0] for name, questions in memory.sets.items()}
+            server.stop()
+        for name, among_five in found["none"].items():
+            self.assertGreaterEqual(found["local"][name], among_five, name)
+        self.assertGreater(found["local"]["no common word"], 10)
 
 
 if __name__ == "__main__":

@@ -36,7 +36,7 @@ http::Response backup(const Context& context) {
                  "the database is damaged ({}), and so would be its copy. Keep your last backup; "
                  "`orvane doctor` says what to do",
                  *damage));
-  orvane::backup::Sendable packed = orvane::backup::pack(context.config.data_dir, context.store);
+  orvane::backup::Sendable packed = orvane::backup::pack(context.config.data_dir, context.wiki);
   return download("backup.tar.gz", std::move(packed.archive), packed.left_out);
 }
 

@@ -127,7 +127,7 @@ ProfileList profile_list(const ProfileQuery& query, const Context& context) {
     for (const ProfileEntry& entry : entries_of(db, found, context))
       list.entries.push_back({entry.path,
                               category_of(entry.path),
-                              text::shortened(entry.summary, ProfileEntry::most_told),
+                              entry.told(),
                               {entry.applies_to.begin(), entry.applies_to.end()},
                               entry.is_enforced});
     return list;

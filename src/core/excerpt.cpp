@@ -1,6 +1,7 @@
 #include "core/excerpt.h"
 
 #include <algorithm>
+#include <re2/re2.h>
 #include <utility>
 
 #include "base/text.h"
@@ -16,6 +17,23 @@ constexpr std::size_t longest_label = 256;
 
 std::string cut(std::string_view text, std::size_t bytes) {
   return text::shortened(text::collapse_white_space(text), bytes);
+}
+
+// Lists and search results show titles whole, and agents pay for them.
+std::string title_line(std::string_view text) {
+  constexpr std::size_t longest_title = 160;  // characters
+  return text::shortened_to_characters(text::trim(text), longest_title);
+}
+
+// A README often begins with a logo and badges beside the name: "# [![build](https://…)](https://…) Kestrel".
+std::string without_pictures(std::string_view heading) {
+  static const RE2 picture(R"(!\[[^\]]*\]\([^)]*\))");
+  static const RE2 link(R"(\[([^\]]*)\]\([^)]*\))");
+  std::string text(heading);
+  if (heading.find("](") == heading.npos) return text;
+  RE2::GlobalReplace(&text, picture, "");
+  RE2::GlobalReplace(&text, link, R"(\1)");
+  return text;
 }
 
 }  // namespace
@@ -50,11 +68,11 @@ bool LabelledLine::is_metadata() const {
 std::string page_title(const json::Value& frontmatter, std::string_view body,
                        std::string_view path) {
   if (const auto title = text::trim(json::text_of(frontmatter, "title")); !title.empty())
-    return std::string(title);
+    return title_line(title);
   CodeFence fence;
   for (const std::string_view line : text::split(body, '\n'))
     if (!fence.is_code(line) && line.starts_with("# "))
-      if (const auto title = text::trim(line.substr(2)); !title.empty()) return std::string(title);
+      if (std::string title = title_line(without_pictures(line.substr(2))); !title.empty()) return title;
   path = path.substr(path.rfind('/') + 1);  // npos + 1 is 0
   if (path.ends_with(".md")) path.remove_suffix(3);
   return std::string(path);

@@ -9,7 +9,7 @@
 
 namespace orvane {
 
-// What the frontmatter says, else the first heading of the first level, else the name of the file.
+// What the frontmatter says, else the first heading of the first level, else the name of the file. A line at most.
 std::string page_title(const json::Value& frontmatter, std::string_view body,
                        std::string_view path);
 

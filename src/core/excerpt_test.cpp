@@ -10,13 +10,18 @@ TEST(ExcerptTest, FindsTheTitleThatPeopleMean) {
   const json::Value none;
   const struct {
     json::Value frontmatter;
-    std::string_view body, path, title;
+    std::string body, path, title;
   } cases[] = {
       {{{"title", "  Cache design "}}, "# Other", "a.md", "Cache design"},
       {{{"title", 5}}, "text\n# \n# Overview\r\n", "a.md", "Overview"},
       {{{"title", " "}}, "```\n# code\n```\n#\n# After", "a.md", "After"},
       {none, "## Two\n  # Indented", "topics/cache-layer.md", "cache-layer"},
       {none, "", "notes.MD", "notes.MD"},
+      {none, "# ![logo](data:image/png;base64,iVBORw0KGgo=) Kestrel", "a.md", "Kestrel"},
+      {none, "# [![build](https://ci/badge)](https://ci) [Kestrel](https://kestrel) (v2)", "a.md", "Kestrel (v2)"},
+      {none, "# ![logo](logo.png)\n# After", "a.md", "After"},
+      {none, "# " + std::string(200, 'a'), "a.md", std::string(159, 'a') + "…"},
+      {{{"title", std::string(200, 'a')}}, "", "a.md", std::string(159, 'a') + "…"},
   };
   for (const auto& [frontmatter, body, path, title] : cases)
     EXPECT_EQ(page_title(frontmatter, body, path), title);

@@ -101,8 +101,11 @@ std::optional<ProfileEntry> ProfileEntry::of(std::string_view path, std::string_
   if (summary.empty()) return std::nullopt;
   return ProfileEntry{std::string(path), std::move(summary),
                       tags_of(json::find(frontmatter, "applies_to")),
-                      says_something(json::find(frontmatter, "enforced_by"))};
+                      says_something(json::find(frontmatter, "enforced_by")),
+                      json::text_of(frontmatter, profile_writer_key) == profile_writer};
 }
+
+std::string ProfileEntry::told() const { return is_said ? summary : text::shortened(summary, most_told); }
 
 std::vector<ProfileEntry> fitting_entries(std::vector<ProfileEntry> entries,
                                           const StackTags& stack) {
@@ -122,7 +125,7 @@ std::string profile_line(const ProfileEntry& entry) {
   const std::string tags =
       entry.applies_to.empty() ? "" : fmt::format("[{}] ", fmt::join(entry.applies_to, ", "));
   return escape_history(fmt::format(
-      "- {}{} (`{}`)", tags, text::shortened(entry.summary, ProfileEntry::most_told), entry.path));
+      "- {}{} (`{}`)", tags, entry.told(), entry.path));
 }
 
 std::string ProfileDigest::text(std::vector<ProfileEntry> all, const StackTags& stack) const {

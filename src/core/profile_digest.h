@@ -32,7 +32,10 @@ struct ProfileEntry {
   std::set<std::string, std::less<>> applies_to{};  // stack tags; none for all projects
   bool is_enforced = false;                         // by some tool: nobody needs to be told
 
-  static constexpr std::size_t most_told = 240;  // bytes of the summary
+  bool is_said = false;  // a person's sentence, letter by letter: it may have its condition at the end
+
+  static constexpr std::size_t most_told = 240;  // bytes of any other summary
+  std::string told() const;
 
   // Nothing for a page without a word to tell, and for the list of what must not be recorded.
   static std::optional<ProfileEntry> of(std::string_view path, std::string_view title,

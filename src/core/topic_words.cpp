@@ -5,58 +5,25 @@
 #include <vector>
 
 #include "base/text.h"
+#include "core/language.h"
 #include "core/scripts.h"
 #include "core/title_key.h"
 
 namespace orvane {
 namespace {
 
+using language::Meaning;
+
 constexpr std::string_view negation = "not";
 
-const WordSet& negations() {
-  static const WordSet words = {"no", "not", "don", "dont", "doesn", "didn", "shouldn", "mustn",
-                                "won", "cannot", "nobody", "never", "avoid", "stop", "forget",
-                                // Portuguese
-                                "nao", "não", "nunca", "evite", "evitar", "esqueça", "ninguém",
-                                // German
-                                "nicht", "nie", "niemals", "kein", "keine", "keinen", "keiner",
-                                "niemand", "vermeide", "vergiss"};
-  return words;
-}
-
-const WordSet& little_words() {
-  static const WordSet words = {
-      // English
-      "an", "the", "to", "of", "for", "in", "on", "at", "with", "and", "or", "but", "by", "from",
-      "as", "is", "are", "be", "been", "do", "does", "don", "dont", "not", "no", "it", "its",
-      "this", "that", "these", "those", "them", "my", "our", "your", "me", "us", "we", "you", "all",
-      "every", "any", "each", "project", "projects", "always", "never", "prefer", "preferred",
-      "instead", "rather", "than", "use", "using", "used", "please", "now", "default", "usually",
-      "just", "also", "when", "should", "must", "can", "will", "would", "so", "new", "everywhere",
-      "across", "here", "there", "then", "like", "want", "need", "let", "longer", "anymore",
-      "run",  // "run make lint" and "run make dist" are two things
-      // Portuguese
-      "os", "um", "uma", "de", "da", "dos", "das", "em", "na", "nos", "nas", "para", "pra", "com",
-      "ou", "que", "sempre", "nunca", "prefiro", "prefira", "usar", "uso", "usamos", "não", "nao",
-      "vez", "invés", "inves", "ao", "por", "padrão", "padrao", "meus", "meu", "minha", "minhas",
-      "todos", "todo", "toda", "projeto", "projetos", "eu", "partir", "agora", "daqui", "frente",
-      "costumo", "se", "isso", "esse", "essa", "este", "esta", "mais",
-      // German
-      "der", "die", "das", "den", "dem", "ein", "eine", "einen", "einem", "im", "zu", "zum", "zur",
-      "von", "vom", "mit", "für", "auf", "aus", "bei", "und", "oder", "ist", "sind", "ich", "wir",
-      "du", "bitte", "immer", "auch", "nur", "mehr", "statt", "lieber", "nutze", "nutzen",
-      "benutze", "benutzen", "verwende", "verwenden"};
-  return words;
-}
-
 // Small letters, with each accent joined to its letter.
-std::vector<std::string> words_of(std::string_view text, bool with_apostrophes) {
+std::vector<std::string> words_of(std::string_view text) {
   const std::string lower = text::composed(text::lower(text));
   std::vector<std::string> words;
   std::string word;
   for (std::string_view rest = lower; !rest.empty();) {
     const char32_t c = text::next_code_point(rest);
-    if (text::is_letter_or_digit(c) || c == '#' || c == '+' || (with_apostrophes && c == '\'')) {
+    if (text::is_letter_or_digit(c) || c == '#' || c == '+') {
       text::append_code_point(word, c);
     } else if (!word.empty()) {
       words.push_back(std::move(word));
@@ -67,16 +34,24 @@ std::vector<std::string> words_of(std::string_view text, bool with_apostrophes) 
   return words;
 }
 
+std::string plain(std::string_view word) {
+  std::string letters;
+  while (!word.empty()) text::append_code_point(letters, text::plain_letter(text::next_code_point(word)));
+  return letters;
+}
+
 bool tells_something(const std::string& word) {
-  return text::count_code_points(word) > 1 && !little_words().contains(word) &&
-         !negations().contains(word);
+  const std::string letters = plain(word);
+  return text::count_code_points(word) > 1 && !language::words(Meaning::little).contains(letters) &&
+         !language::words(Meaning::no).contains(letters);
 }
 
 // What counts in a statement, with one word for all negations.
 std::vector<std::string> meaning_of(std::string_view text) {
+  const WordSet& negations = language::words(Meaning::no, language::of(SpokenText(text)));
   std::vector<std::string> meaning;
-  for (std::string& word : words_of(text, false)) {
-    if (negations().contains(word))
+  for (std::string& word : words_of(text)) {
+    if (negations.contains(plain(word)))
       meaning.emplace_back(negation);
     else if (tells_something(word))
       meaning.push_back(std::move(word));
@@ -117,26 +92,9 @@ std::vector<std::vector<std::string>> clauses_of(std::string_view text) {
 
 }  // namespace
 
-SpokenText::SpokenText(std::string_view text) {
-  for (const std::string& word : words_of(text, true)) {
-    form_ += word + ' ';
-    ++count_;
-  }
-}
-
-bool SpokenText::has(std::string_view phrase) const {
-  for (std::size_t at = form_.find(phrase); at != form_.npos; at = form_.find(phrase, at + 1))
-    if (at > 0 && form_[at - 1] == ' ' && form_[at + phrase.size()] == ' ') return true;
-  return false;
-}
-
-std::string_view SpokenText::words() const {
-  return text::trim(form_);
-}
-
 WordSet topic_words(std::string_view text) {
   WordSet topic;
-  for (std::string& word : words_of(text, false))
+  for (std::string& word : words_of(text))
     if (tells_something(word)) topic.insert(std::move(word));
   return topic;
 }

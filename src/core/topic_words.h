@@ -1,37 +1,15 @@
 // What sentences are about, whatever their wording: "Always use pnpm!" and "não use pnpm" have the
-// topic "pnpm". Knows the little words of English, Portuguese and German.
+// topic "pnpm".
 #pragma once
 
 #include <cstddef>
-#include <functional>
-#include <set>
 #include <string>
 #include <string_view>
 
+#include "core/spoken_text.h"
+#include "core/word_set.h"
+
 namespace orvane {
-
-// A text in which phrases are found as whole words, in any letter case and across any punctuation.
-class SpokenText {
- public:
-  explicit SpokenText(std::string_view text);
-
-  bool has(std::string_view phrase) const;  // in small letters, with one blank between its words
-  template <class Phrases>
-  bool has_any(const Phrases& phrases) const {
-    for (const std::string_view phrase : phrases)
-      if (has(phrase)) return true;
-    return false;
-  }
-  std::size_t word_count() const { return count_; }
-  // The words with one blank between them: equal for texts that sound the same.
-  std::string_view words() const;
-
- private:
-  std::string form_ = " ";  // each word has a blank behind it
-  std::size_t count_ = 0;
-};
-
-using WordSet = std::set<std::string, std::less<>>;
 
 WordSet topic_words(std::string_view text);
 // The same on one line, as rows keep it, and back.

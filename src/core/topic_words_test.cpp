@@ -64,12 +64,5 @@ TEST(Alternatives, AreTwoThingsOfOneKindForTheSame) {
   EXPECT_FALSE(are_alternatives("Run the tests", "Run the linter"));
 }
 
-TEST(SpokenText, HasWholeWordsOnly) {
-  const SpokenText text("Don't use, instead of X:  user");
-  EXPECT_TRUE(text.has("don't use") && text.has("instead of x"));
-  EXPECT_FALSE(text.has("us") || text.has("of y"));
-  EXPECT_EQ(text.word_count(), 6U);
-}
-
 }  // namespace
 }  // namespace orvane

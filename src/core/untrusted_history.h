@@ -17,6 +17,8 @@ namespace orvane {
 
 extern const std::string_view history_notice;  // one line, without its end
 
+constexpr std::string_view history_begins = "<!-- orvane:untrusted-history:start -->";
+constexpr std::string_view history_ends = "<!-- orvane:untrusted-history:end -->";
 // The text between its two markers, each on a line of its own. No text can close the fence early,
 // or open another one. Ends with a line feed.
 std::string fence_history(std::string_view stored);

@@ -6,6 +6,7 @@
 #include "core/agents/own_tools.h"
 #include "core/clean_text.h"
 #include "core/observation_text.h"
+#include "core/prompt_parts.h"
 #include "core/prompts.h"
 #include "hooks/payload_text.h"
 #include "hooks/tool_output.h"
@@ -28,8 +29,7 @@ std::string kept_body(HookEvent kind, std::string_view text, const Sanitizer& sa
     return text::shortened(sanitizer.clean_beginning(text, bytes), bytes);
   };
   switch (kind) {
-    // People say at the end what they want.
-    case HookEvent::user_prompt: return without_middle(sanitizer.clean(text), longest_text);
+    case HookEvent::user_prompt: return shortened(sanitizer.clean(text), longest_text);
     case HookEvent::pre_tool_use:
     case HookEvent::post_tool_use:
     case HookEvent::notification:
@@ -41,7 +41,7 @@ std::string kept_body(HookEvent kind, std::string_view text, const Sanitizer& sa
 Texts prompt_texts(const Event& event) {
   std::string prompt =
       first_text(event.payload, {"prompt", "message", "text", "submitted_prompt", "user_message"});
-  std::string title = first_line(prompt);
+  std::string title = headline_of(prompt);
   return {std::move(title), std::move(prompt)};
 }
 

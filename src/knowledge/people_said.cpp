@@ -6,6 +6,7 @@
 #include <unordered_set>
 
 #include "base/text.h"
+#include "core/prompt_parts.h"
 #include "core/prompt_words.h"
 #include "core/topic_words.h"
 #include "store/sessions/observations.h"
@@ -227,7 +228,7 @@ bool is_from_people(db::Connection& db, const std::vector<sessions::Session>& to
     if (event.kind != HookEvent::user_prompt || session.is_automated ||
         event.trust != TrustClass::operator_authored)
       return;
-    const std::string words = own_words(text);
+    const std::string words = said_in(text, Voice::typed);
     source.hear_person(words);
     for (const std::string& sentence : sentences_of(words)) backing.hear(sentence);
   });

@@ -67,6 +67,7 @@ TEST_F(RecallToolsTest, QueriesReachFurtherThanOneProject) {
            {{"query", "cache"},
             {"scopes", {scope, {{"workspace", "default"}, {"project", "scratch"}}, scope}}});
   EXPECT_THAT(paths(two.at("hits")), ElementsAre("notes/here.md", "notes/there.md"));
+  EXPECT_EQ(two.at("hits").at(1).at("project"), "api");
 
   const json::Value all = call("memory_query", {{"query", "cache"}, {"global", true}});
   EXPECT_THAT(paths(all.at("global_hits")),

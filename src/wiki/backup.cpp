@@ -1,7 +1,10 @@
 #include "wiki/backup.h"
 
-#include <algorithm>
+#include <fmt/format.h>
+
+#include <fstream>
 #include <mutex>
+#include <optional>
 #include <set>
 
 #include "base/error.h"
@@ -35,25 +38,40 @@ bool is_file(const fs::path& path) {
 
 class Packer {
  public:
-  Packer(const fs::path& data_dir, const fs::path& archive)
-      : wiki_(data_dir / data_directory::wiki), writer_(archive, time_of_members) {}
+  // The archive takes a while, and needs room in the folder meanwhile.
+  Packer(const fs::path& data_dir, const fs::path& folder, const fs::path& archive)
+      : data_dir_(data_dir), wiki_(data_dir / data_directory::wiki), folder_(folder), writer_(archive, time_of_members) {}
 
-  void add_wiki() {
-    writer_.add_directory("wiki", mode_of_folders);
+  fs::path database() const { return folder_ / "memory.sqlite"; }
+
+  // The wiki's files, but for the history, as they are now. Whoever finds that some moved meanwhile calls it again.
+  void read_files() {
+    members_.clear();
+    packed_ = {};
+    texts_.close();
+    files::create_private_file(texts_file());
+    texts_.open(texts_file(), std::ios::binary | std::ios::trunc);
+    texts_.exceptions(std::ios::badbit | std::ios::failbit);
     std::error_code missing;
     if (!fs::is_directory(wiki_, missing)) return;
-    add_folder("", [](const std::string& path) {
+    const auto is_wanted = [](const std::string& path) {
       return path != ".git" && path != data_directory::disks_own_folder &&
              !name_of(path).starts_with(page_path::temporary_prefix);
-    });
+    };
+    walk("", is_wanted, [&](const std::string& path) { members_.push_back({.path = path, .is_folder = true}); },
+         [&](const std::string& path) { return read_file(path); });
+    texts_.flush();
+  }
+
+  Packed pack() {
+    writer_.add_directory("wiki", mode_of_folders);
+    add_files();
+    std::error_code missing;
     if (fs::is_directory(fs::symlink_status(wiki_ / ".git", missing))) add_history();
-  }
-
-  void add_file(const std::string& name, const fs::path& source) {
-    writer_.add_file(name, source, mode_of_files);
-  }
-
-  Packed finish() {
+    writer_.add_file("db/memory.sqlite", database(), mode_of_files);
+    // Some keep it in a repository of settings, and link it here.
+    const fs::path config = fs::canonical(data_dir_ / data_directory::config, missing);
+    if (!missing && is_file(config)) writer_.add_file("config.toml", config, mode_of_files);
     writer_.finish();
     for (const std::string& path : packed_.left_out)
       log_backup.warn("left out of the backup: a link, or nothing that we may read",
@@ -62,10 +80,95 @@ class Packer {
   }
 
  private:
+  struct Member {
+    std::string path;
+    bool is_folder = false;
+    std::uint64_t begin = 0, size = 0;  // of its text, among those of all
+    fs::path large{};                   // or where it is kept by itself
+  };
   using Wanted = std::function<bool(const std::string& path)>;
 
   static std::string_view name_of(std::string_view path) {
     return path.substr(path.rfind('/') + 1);
+  }
+
+  // --- Reading
+
+  // What is in the folder and below it, as far as it is wanted. Returns whether `file` has taken any.
+  bool walk(const std::string& folder, const Wanted& is_wanted, const std::function<void(const std::string&)>& enter,
+            const std::function<bool(const std::string&)>& take) {
+    bool has_files = false;
+    std::vector<std::string> folders;
+    std::error_code error;
+    fs::directory_iterator entry(wiki_ / folder, error);
+    for (; !error && entry != fs::directory_iterator(); entry.increment(error)) {
+      const std::string name = entry->path().filename();
+      const std::string path = folder.empty() ? name : folder + "/" + name;
+      if (!is_wanted(path)) continue;
+      std::error_code gone;
+      const bool is_folder = fs::is_directory(entry->symlink_status(gone));
+      if (!text::is_valid_utf8(name))
+        leave_out(path);
+      else if (is_folder)
+        folders.push_back(path);
+      else
+        has_files |= take(path);
+    }
+    if (error && error != std::errc::no_such_file_or_directory) leave_out(folder);
+    for (const std::string& path : folders) {
+      enter(path);
+      has_files |= walk(path, is_wanted, enter, take);
+    }
+    return has_files;
+  }
+
+  // Nothing where it has gone, or is not to be read, which is noted.
+  std::optional<files::SharedFile> open(const std::string& path) {
+    auto file = files::SharedFile::open(wiki_ / path);
+    std::error_code gone;
+    if (!file && exists(fs::symlink_status(wiki_ / path, gone))) leave_out(path);
+    return file;
+  }
+
+  bool read_file(const std::string& path) {
+    const auto file = open(path);
+    if (!file) return false;
+    Member member{.path = path};
+    if (file->size() <= most_in_memory) {
+      // An editor may cut the file off while it saves. What was read before that is a text that it had.
+      const std::string text = file->read(0, most_in_memory);
+      member.begin = static_cast<std::uint64_t>(texts_.tellp());
+      member.size = text.size();
+      texts_ << text;
+    } else {
+      // No page, so nothing looks at it again because it got a second name.
+      member.large = folder_ / fmt::format("large-{}", members_.size());
+      std::error_code impossible;
+      fs::remove(member.large);
+      fs::create_hard_link(wiki_ / path, member.large, impossible);
+      if (impossible) fs::copy_file(wiki_ / path, member.large);
+    }
+    members_.push_back(std::move(member));
+    return true;
+  }
+
+  fs::path texts_file() const { return folder_ / "texts"; }
+  void leave_out(const std::string& path) { packed_.left_out.push_back(text::to_valid_utf8(path)); }
+
+  // --- Packing
+
+  void add_files() {
+    const auto texts = files::SharedFile::open(texts_file());
+    for (const Member& member : members_) {
+      const std::string name = "wiki/" + member.path;
+      if (member.is_folder)
+        writer_.add_directory(name, mode_of_folders);
+      else if (!member.large.empty())
+        writer_.add_file(name, member.large, mode_of_files);
+      else
+        writer_.add(name, texts.value().read(member.begin, member.size), mode_of_files);
+      packed_.files += !member.is_folder;
+    }
   }
 
   // Its commits are packed while we read, by the server or by `git gc`, and others come. In this
@@ -90,55 +193,25 @@ class Packer {
     }
   }
 
-  // What is in the folder and below it, as far as it is wanted. Returns whether there was a file.
   bool add_folder(const std::string& folder, const Wanted& is_wanted) {
-    bool has_files = false;
-    std::vector<std::string> folders;
-    std::error_code error;
-    fs::directory_iterator entry(wiki_ / folder, error);
-    for (; !error && entry != fs::directory_iterator(); entry.increment(error)) {
-      const std::string name = entry->path().filename();
-      const std::string path = folder.empty() ? name : folder + "/" + name;
-      if (!is_wanted(path)) continue;
-      std::error_code gone;
-      const bool is_folder = fs::is_directory(entry->symlink_status(gone));
-      if (!text::is_valid_utf8(name))
-        leave_out(path);
-      else if (is_folder)
-        folders.push_back(path);
-      else
-        has_files |= add_wiki_file(path);
-    }
-    if (error && error != std::errc::no_such_file_or_directory) leave_out(folder);
-    for (const std::string& path : folders) {
-      writer_.add_directory("wiki/" + path, mode_of_folders);
-      has_files |= add_folder(path, is_wanted);
-    }
-    return has_files;
+    return walk(folder, is_wanted, [&](const std::string& path) { writer_.add_directory("wiki/" + path, mode_of_folders); },
+                [&](const std::string& path) {
+                  const auto file = open(path);
+                  if (!file) return false;
+                  if (file->size() <= most_in_memory)
+                    writer_.add("wiki/" + path, file->read(0, most_in_memory), mode_of_files);
+                  else
+                    writer_.add_file("wiki/" + path, wiki_ / path, mode_of_files);
+                  ++packed_.files;
+                  return true;
+                });
   }
 
-  bool add_wiki_file(const std::string& path) {
-    const auto file = files::SharedFile::open(wiki_ / path);
-    if (!file) {
-      std::error_code gone;
-      if (exists(fs::symlink_status(wiki_ / path, gone))) leave_out(path);
-      return false;
-    }
-    // An editor may cut the file off while it saves. What was read before that is a text that it
-    // had.
-    if (file->size() <= most_in_memory)
-      writer_.add("wiki/" + path, file->read(0, most_in_memory), mode_of_files);
-    else
-      writer_.add_file("wiki/" + path, wiki_ / path, mode_of_files);
-    ++packed_.files;
-    return true;
-  }
-
-  void leave_out(const std::string& path) { packed_.left_out.push_back(text::to_valid_utf8(path)); }
-
-  const fs::path wiki_;
+  const fs::path data_dir_, wiki_, folder_;
   archive::Writer writer_;
   Packed packed_;
+  std::vector<Member> members_;
+  std::ofstream texts_;
   std::set<std::string> taken_packs_;
 };
 
@@ -155,50 +228,36 @@ struct Unfinished {
   const fs::path path;
 };
 
-Packed pack(const fs::path& data_dir, const fs::path& database, const fs::path& archive) {
-  Packer packer(data_dir, archive);
-  packer.add_wiki();
-  packer.add_file("db/memory.sqlite", database);
-  fs::remove(database);
-  // Some keep it in a repository of settings, and link it here.
-  std::error_code missing;
-  const fs::path config = fs::canonical(data_dir / data_directory::config, missing);
-  if (!missing && is_file(config)) packer.add_file("config.toml", config);
-  return packer.finish();
-}
-
 }  // namespace
 
-Sendable pack(const fs::path& data_dir, Store& store) {
+Sendable pack(const fs::path& data_dir, Wiki& wiki) {
   static std::mutex one_at_a_time;
   const std::lock_guard lock(one_at_a_time);
   const Unfinished folder(data_dir / data_directory::unfinished_backup);
-  const fs::path database = folder.path / "memory.sqlite";
   const fs::path archive = folder.path / "backup.tar.gz";
-  in_context([&] { return "copying the database to " + display_path(folder.path); },
-             [&] { store.read([&](db::Connection& db) { copy_database(db, database); }); });
-  Packed packed = pack(data_dir, database, archive);
+  Packer packer(data_dir, folder.path, archive);
+  wiki.read_together([&] { packer.read_files(); },
+                     [&](db::Connection& db) {
+                       in_context([&] { return "copying the database to " + display_path(folder.path); },
+                                  [&] { copy_database(db, packer.database()); });
+                     });
+  Packed packed = packer.pack();
   auto file = files::SharedFile::open(archive);
   if (!file) throw std::runtime_error("the backup was removed while it was made");
   return {std::move(packed), *std::move(file)};
 }
 
 Packed pack_at_rest(const fs::path& data_dir, const fs::path& archive) {
-  const fs::path database = archive.string() + ".sqlite";
-  fs::remove(database);
-  try {
-    in_context([&] { return "copying the database to " + display_path(database); },
-               [&] {
-                 db::Connection db(data_dir / data_directory::database / "memory.sqlite",
-                                   db::Connection::Mode::read_only);
-                 db.transaction("BEGIN", [&] { copy_database(db, database); });
-               });
-    return pack(data_dir, database, archive);
-  } catch (...) {
-    std::error_code ignored;
-    fs::remove(database, ignored);
-    throw;
-  }
+  const Unfinished folder(archive.string() + ".parts");
+  Packer packer(data_dir, folder.path, archive);
+  packer.read_files();
+  in_context([&] { return "copying the database to " + display_path(folder.path); },
+             [&] {
+               db::Connection db(data_dir / data_directory::database / "memory.sqlite",
+                                 db::Connection::Mode::read_only);
+               db.transaction("BEGIN", [&] { copy_database(db, packer.database()); });
+             });
+  return packer.pack();
 }
 
 }  // namespace orvane::backup

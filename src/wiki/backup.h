@@ -5,8 +5,8 @@
 //   db/memory.sqlite   the database
 //   config.toml        where it lies in the data directory
 //
-// Nobody waits while it is made. The database is copied first, so that each file is as old as its
-// row or newer: a start on the restored memory reads it like one that was killed.
+// Nobody waits while it is made, and what moves meanwhile is in it as it was before, rows and files alike. A page that
+// changes meanwhile may have a newer file than row: a start on the restored memory reads it like one that was killed.
 #pragma once
 
 #include <cstdint>
@@ -16,7 +16,7 @@
 
 #include "base/archive.h"
 #include "base/files.h"
-#include "store/store.h"
+#include "wiki/wiki.h"
 
 namespace orvane::backup {
 
@@ -38,7 +38,7 @@ struct Packed {
 struct Sendable : Packed {
   files::SharedFile archive;
 };
-Sendable pack(const std::filesystem::path& data_dir, Store& store);
+Sendable pack(const std::filesystem::path& data_dir, Wiki& wiki);
 
 // Of a memory that no server has open, into a new private file.
 Packed pack_at_rest(const std::filesystem::path& data_dir, const std::filesystem::path& archive);

@@ -8,18 +8,26 @@ namespace orvane {
 
 using wiki::file_of;
 
-std::set<Uuid> Wiki::evict(const Scope& scope, const std::vector<pages::Retired>& pages) {
+std::set<Uuid> Wiki::evict(Scope scope, const std::vector<pages::Retired>& pages) {
   files_.check_presence();
+  follow_project(scope);
   const AdmissionContext context = context_of(scope, AdmissionOp::delete_page, {});
-  std::set<WikiFile> places;
-  for (const pages::Retired& page : pages) {
-    admission_.admit(context, page.path);
-    places.insert({scope, page.path});
+  for (const pages::Retired& page : pages) admission_.admit(context, page.path);
+  for (;;) {
+    std::set<WikiFile> places;
+    for (const pages::Retired& page : pages) places.insert({scope, page.path});
+    const auto lock = locks_.lock(places);
+    if (!follow_project(scope)) return evict_locked(scope, pages, context);
   }
-  const auto lock = locks_.lock(places);
+}
+
+std::set<Uuid> Wiki::evict_locked(const Scope& scope, const std::vector<pages::Retired>& pages,
+                                  const AdmissionContext& context) {
   std::map<WikiFile, std::string> texts;
-  for (const WikiFile& place : places)
+  for (const pages::Retired& page : pages) {
+    const WikiFile place{scope, page.path};
     if (auto text = files_.read_page(file_of(place))) texts.emplace(place, *std::move(text));
+  }
   keep_edits(texts, "before forgetting", true);
 
   std::map<WikiFile, std::string> aside;

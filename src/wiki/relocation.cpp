@@ -35,11 +35,32 @@ std::optional<std::string> Wiki::relocate(std::string_view op, const std::functi
   {
     const auto lock = locks_.lock_tree();
     files_.check_presence();
+    ++relocations_;
     store_.write(op, change);
     warning = try_to_follow([this] { follow_rows(); });
   }
   // Beside the work: this may read all of the history.
   return warning ? warning : try_to_follow([this] { forget_history(); });
+}
+
+void Wiki::read_together(const std::function<void()>& files, const std::function<void(db::Connection&)>& rows) {
+  // Others wait only where something has moved while the files were read. The second time that takes a moment.
+  for (const bool must_wait : {false, true}) {
+    const bool is_one_moment = store_.read([&](db::Connection& db) {
+      std::uint64_t before = 0;
+      {
+        const auto lock = locks_.lock_tree();
+        before = relocations_;
+        db.value<int>("SELECT COUNT(*) FROM sqlite_schema");  // from here on, it sees what is there now
+        if (must_wait) files();
+      }
+      if (!must_wait) files();
+      if (!must_wait && relocations_ != before) return false;
+      rows(db);
+      return true;
+    });
+    if (is_one_moment) return;
+  }
 }
 
 std::optional<std::string> Wiki::try_to_follow(const std::function<void()>& step) {
@@ -129,17 +150,9 @@ pages::NewPage Wiki::read_text(const WikiFile& place, std::string_view text) {
   return page;
 }
 
-bool Wiki::follow_moved_projects(std::vector<pages::GuardedPage>& pages) {
-  return store_.read([&](db::Connection& db) {
-    bool has_moved = false;
-    for (auto& [page, only_if] : pages) {
-      const auto heir = projects::successor(db, page.scope);
-      if (!heir || heir->scope == page.scope) continue;
-      page.scope = heir->scope;
-      has_moved = true;
-    }
-    return has_moved;
-  });
+bool Wiki::follow_project(Scope& place) {
+  const Scope now = store_.read([&](db::Connection& db) { return projects::present_place(db, place); });
+  return std::exchange(place, now) != now;
 }
 
 namespace wiki {
@@ -316,28 +329,49 @@ Relocated join_projects(Wiki& wiki, const projects::Project& from, const project
 
 namespace {
 
-void purge(db::Connection& db, const projects::Project& project, bool is_forced, const Caller& caller, Purged& result) {
+void count(db::Connection& db, const std::vector<projects::Project>& projects, bool is_forced, Purged& result) {
+  for (const projects::Project& project : projects) {
+    result.rows += project_changes::count(db, still_there(db, project), is_forced, now_micros());
+    result.files.push_back(folder_of(project.scope));
+  }
+}
+
+void purge(db::Connection& db, const projects::Project& project, const Caller& caller) {
   std::vector<Scope> places = projects::former_places(db, project.scope.project);
   if (std::ranges::count(places, project.scope) == 0) places.push_back(project.scope);
   for (const Scope& place : places) file_moves::add(db, {Follow::forget, folder_of(place)});
-  result.files.push_back(folder_of(project.scope));
-  result.rows += project_changes::purge(db, still_there(db, project), caller.user_id, is_forced, now_micros());
+  project_changes::purge(db, still_there(db, project), caller.user_id, now_micros());
 }
 
 }  // namespace
 
 Purged purge_project(Wiki& wiki, const projects::Project& project, bool is_forced, const Caller& caller, Doing doing) {
   Purged result;
-  result.warning = carry_out(wiki, doing, "purge_project",
-                             [&](db::Connection& db) { purge(db, project, is_forced, caller, result); });
+  const auto look = [&](db::Connection& db) { count(db, {project}, is_forced, result); };
+  if (doing == Doing::preview)
+    wiki.store().read(look);
+  else
+    result.warning = wiki.relocate("purge_project", [&](db::Connection& db) {
+      look(db);
+      purge(db, project, caller);
+    });
   return result;
 }
 
 Purged purge_workspace(Wiki& wiki, const Uuid& workspace, const std::vector<projects::Project>& projects,
                        const Caller& caller, Doing doing) {
   Purged result;
-  result.warning = carry_out(wiki, doing, "purge_workspace", [&](db::Connection& db) {
-    for (const projects::Project& project : projects) purge(db, project, true, caller, result);
+  const auto look = [&](db::Connection& db) {
+    count(db, projects, true, result);
+    result.files = {workspace.text()};
+  };
+  if (doing == Doing::preview) {
+    wiki.store().read(look);
+    return result;
+  }
+  result.warning = wiki.relocate("purge_workspace", [&](db::Connection& db) {
+    look(db);
+    for (const projects::Project& project : projects) purge(db, project, caller);
     workspaces::remove_empty(db, workspace);
     if (workspaces::name_of(db, workspace))
       throw StoreError(StoreError::Kind::invalid_state, "somebody has begun a project there just now; look again");
@@ -346,7 +380,6 @@ Purged purge_workspace(Wiki& wiki, const Uuid& workspace, const std::vector<proj
       file_moves::add(db, {Follow::drop, fmt::format("{}/{}", workspace.text(), page_path::manifest)});
     else
       file_moves::add(db, {Follow::forget, workspace.text()});
-    result.files = {workspace.text()};
   });
   return result;
 }

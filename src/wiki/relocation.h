@@ -1,7 +1,7 @@
 // Projects, and single pages of sessions, go elsewhere or for good: their rows with all that belongs to them, their
 // files, and what the wiki's history says of them. Every command, route and repair that does such a thing calls this.
 //
-// A preview does all of it in a transaction that is taken back, so its figures are exact.
+// A preview has exact figures: that of a purge counts, others do all of it in a transaction that is taken back.
 #pragma once
 
 #include <optional>

@@ -1,6 +1,7 @@
 #include "wiki/relocation.h"
 
 #include <gmock/gmock.h>
+#include <thread>
 
 #include "store/projects/file_moves.h"
 #include "wiki/test_wiki.h"
@@ -129,6 +130,38 @@ TEST_F(RelocationTest, TheHistoryIsFoundWhereAPageWasBefore) {
   EXPECT_EQ(commits.back().commit, *commit);
 }
 
+TEST_F(RelocationTest, ADeletionReachesThePageWhereItIsByNow) {
+  write_into(old, "a.md", "first");
+  write_into(old, "b.md", "second");
+  const auto version = store.read([&](db::Connection& db) { return *pages::latest_id(db, old, "b.md"); });
+  wiki::move_project(wiki, get(old), "work", {}, Doing::really);
+  EXPECT_TRUE(wiki.remove({old, "a.md"}, {}));
+  EXPECT_THAT(wiki.evict(old, {{version, "b.md"}}), ElementsAre(version));
+  EXPECT_EQ(text(get(old).scope, "a.md") + text(get(old).scope, "b.md"), "nonenone");
+  expect_agreement();
+
+  // The other's own page is not the one that was meant.
+  write_into(api, "c.md", "ours");
+  const Scope former = get(old).scope;
+  wiki::join_projects(wiki, get(old), get(api), OnConflict::join, {}, Doing::really);
+  EXPECT_FALSE(wiki.remove({former, "c.md"}, {}));
+  EXPECT_EQ(body(api, "c.md"), "ours");
+}
+
+TEST_F(RelocationTest, ACopyOfEverythingIsOfOneMoment) {
+  write_into(old, "a.md", "text");
+  int looks = 0;
+  const auto move = [&] { wiki::move_project(wiki, get(old), "work", {}, Doing::really); };
+  bool has_file = false;
+  wiki.read_together([&] { if (++looks == 1) std::thread(move).join(); },
+                     [&](db::Connection& db) {
+                       const Scope place = projects::get(db, old.project)->scope;
+                       has_file = wiki.files().read(wiki::file_of({place, "a.md"})).has_value();
+                     });
+  EXPECT_EQ(looks, 2);
+  EXPECT_TRUE(has_file);
+}
+
 TEST_F(RelocationTest, APurgeLeavesNoWordAnywhere) {
   write_into(old, "secret.md", "zanzibarquokka");
   write_into(api, "other.md", "stays");
@@ -138,6 +171,7 @@ TEST_F(RelocationTest, APurgeLeavesNoWordAnywhere) {
   const auto moved = wiki::move_project(wiki, get(old), "work", {}, Doing::really);
   EXPECT_FALSE(moved.warning);
   wiki.history().checkpoint("move-project");
+  EXPECT_EQ(wiki::purge_project(wiki, get(old), false, {}, Doing::preview).rows.pages_deleted, 1);
   const auto purged = wiki::purge_project(wiki, get(old), false, {}, Doing::really);
   EXPECT_EQ(purged.rows.pages_deleted, 1);
   EXPECT_FALSE(purged.warning);

@@ -226,6 +226,8 @@ bool finish_restoring(const fs::path& data_dir) {
   }
   wiki.clear();
   rows.clear();
+  // It has a whole copy of the database, which no purge would reach.
+  fs::remove_all(data_dir / data_directory::unfinished_backup);
   return is_begun;
 }
 

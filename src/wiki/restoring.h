@@ -58,8 +58,8 @@ class Restoring {
   std::optional<std::string> config_;
 };
 
-// For whoever is about to use the memory: ends what a killed restore has begun. Returns whether the
-// memory is another one since.
+// For whoever is about to use the memory: ends what a killed restore has begun, and clears away what a killed backup
+// has left. Returns whether the memory is another one since.
 bool finish_restoring(const std::filesystem::path& data_dir);
 
 }  // namespace orvane::backup

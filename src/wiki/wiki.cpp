@@ -252,7 +252,9 @@ Wiki::Outcome Wiki::put(std::vector<pages::GuardedPage>& pages, const std::vecto
     for (const auto& [page, only_if] : pages) places.insert(place_of(page));
     const auto lock = locks_.lock(std::move(places));
     // Minutes may have passed since the writer read, and a merge since it asked for the lock.
-    if (follow_moved_projects(pages)) continue;
+    bool has_moved = false;
+    for (auto& [page, only_if] : pages) has_moved |= follow_project(page.scope);
+    if (has_moved) continue;
     for (; attempt <= most_attempts; ++attempt) {
       if (auto outcome = try_to_put(pages, manners, wanted, store_them)) return *std::move(outcome);
       std::this_thread::sleep_for(std::min(std::chrono::milliseconds(attempt), longest_pause));
@@ -348,22 +350,34 @@ void Wiki::mark_origin(ParsedPage& page, std::string_view present, TrustClass tr
 void Wiki::note_unwanted(db::Connection& db, const WikiFile& place, const pages::Page& page) {
   const bool is_learned = json::find(page.frontmatter, "auto_improve_run_id") ||
                           json::find(page.frontmatter, "consolidated");
-  if (is_learned && !page.is_expired() && !page_path::session_of(place.path))
+  const bool is_for_all = !page_path::session_of(place.path) && page_path::is_visible(place.path, std::nullopt);
+  if (is_learned && !page.is_expired() && is_for_all)
     rejections::add_deleted(db, place.scope, place.path, page.title, now_micros());
 }
 
-bool Wiki::remove(const WikiFile& page, const Caller& writer, const std::optional<Uuid>& only_if) {
+bool Wiki::remove(WikiFile page, const Caller& writer, const std::optional<Uuid>& only_if) {
   const std::string file = file_of(page);
   files_.kind(file);  // refuses what leads out of the wiki
   if (!files_.is_page(file)) return false;
   files_.check_presence();
+  const Uuid project = page.scope.project;
+  follow_project(page.scope);
   const auto latest =
       store_.read([&](db::Connection& db) { return pages::latest_id(db, page.scope, page.path); });
   if (only_if && latest != only_if) return false;
   const AdmissionContext context = context_of(page.scope, AdmissionOp::delete_page, writer);
   admission_.admit(context, page.path);
+  for (;;) {
+    const auto lock = locks_.lock({page});
+    if (follow_project(page.scope)) continue;
+    // A project that has taken this one in may have had a page of its own at the path.
+    const bool is_certain = page.scope.project == project || only_if;
+    return is_certain && remove_locked(page, context, writer, only_if);
+  }
+}
 
-  const auto lock = locks_.lock({page});
+bool Wiki::remove_locked(const WikiFile& page, const AdmissionContext& context, const Caller& writer,
+                         const std::optional<Uuid>& only_if) {
   const std::optional<std::string> aside = move_aside_with_history(page, only_if.has_value());
   try {
     const bool was_there = store_.write("delete_page", [&](db::Connection& db) {

@@ -83,13 +83,13 @@ class Wiki {
   using Record = std::function<void(db::Connection&, const std::vector<Uuid>& versions)>;
   Outcome write_all(std::vector<GuardedWrite> pages, const Caller& writer, const Record& record = {});
   // Returns false when there was no page, or another latest version than `only_if`.
-  bool remove(const WikiFile& page, const Caller& writer, const std::optional<Uuid>& only_if = {});
+  bool remove(WikiFile page, const Caller& writer, const std::optional<Uuid>& only_if = {});
 
   // --- Forgetting, which nobody asked for: only what has not changed since that version goes.
 
   // The pages can come back until they are removed for good, and from the history after that. Returns the
   // versions that went. All at once: after each write, searches read much of the database anew.
-  std::set<Uuid> evict(const Scope& scope, const std::vector<pages::Retired>& pages);
+  std::set<Uuid> evict(Scope scope, const std::vector<pages::Retired>& pages);
   // For good, with all its versions, where it was retired until then and is still gone. Returns how many.
   int remove_retired(const Scope& scope, const pages::Retired& page, Micros until);
   // Ledgers of ended months, by their names, with their sizes in bytes.
@@ -138,6 +138,9 @@ class Wiki {
   // (store/projects/file_moves.h). After a kill in between they follow when the wiki is opened again. Returns why they
   // still wait for that.
   std::optional<std::string> relocate(std::string_view op, const std::function<void(db::Connection&)>& change);
+  // For copies of the whole memory: between the two, which see the same moment, nothing moves, joins another or goes.
+  // `files` may be called twice.
+  void read_together(const std::function<void()>& files, const std::function<void(db::Connection&)>& rows);
   // The page as it would be read from a file with this text.
   pages::NewPage read_text(const WikiFile& place, std::string_view text);
 
@@ -175,13 +178,18 @@ class Wiki {
   // What was purged goes from the history, too.
   void forget_history();
   std::optional<std::string> try_to_follow(const std::function<void()>& step);
-  // Where a page's project has moved since its writer read it. Returns whether any has.
-  bool follow_moved_projects(std::vector<pages::GuardedPage>& pages);
+  // Makes it the place where the project is by now, which its caller has looked up earlier. Whoever has waited for the
+  // lock of a page asks this before anything else. Returns whether the project was elsewhere.
+  bool follow_project(Scope& place);
 
   // The page's files since its project is known, the present one first.
   std::vector<std::string> files_of(const WikiFile& page) const;
   void put_back(const WikiFile& page, const std::string& aside);
+  bool remove_locked(const WikiFile& page, const AdmissionContext& context, const Caller& writer,
+                     const std::optional<Uuid>& only_if);
   std::optional<std::string> move_aside_with_history(const WikiFile& page, bool is_guarded);
+  std::set<Uuid> evict_locked(const Scope& scope, const std::vector<pages::Retired>& pages,
+                              const AdmissionContext& context);
   void finish_removals();
   // What was learned and then deleted by somebody must not be learned again of the same words.
   static void note_unwanted(db::Connection& db, const WikiFile& place, const pages::Page& page);
@@ -209,6 +217,7 @@ class Wiki {
   wiki::History history_;
   wiki::Manifests manifests_;
   wiki::PageLocks locks_;
+  std::atomic<std::uint64_t> relocations_ = 0;  // counted by whoever holds the lock of the tree, before they begin
 
   // Exists while the wiki is open: whoever finds it knows that the last run was killed. Then a file
   // may hold what one of the writers here had not told the database yet, and that must not pass for

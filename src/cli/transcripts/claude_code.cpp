@@ -3,7 +3,7 @@
 
 #include "base/text.h"
 #include "cli/transcripts/forms.h"
-#include "core/prompt_words.h"
+#include "core/prompt_parts.h"
 
 namespace orvane::cli::transcripts {
 namespace {
@@ -82,7 +82,7 @@ bool is_typed(const json::Value& record) {
   const json::Array* parts = content.if_array();
   if (parts && (parts->empty() || json::text_of(parts->front(), "type") == "tool_result")) return false;
   const std::string text = message_text(&content);
-  return !text::is_blank(text) && (own_text(text) || own_command(text));
+  return !text::is_blank(text) && (!text::is_blank(said_in(text, Voice::pasted)) || own_command(text));
 }
 
 }  // namespace

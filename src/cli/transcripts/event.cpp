@@ -4,7 +4,7 @@
 
 #include "base/text.h"
 #include "core/agents/payload.h"
-#include "core/prompt_words.h"
+#include "core/prompt_parts.h"
 
 namespace orvane::cli::transcripts {
 namespace {
@@ -39,7 +39,7 @@ void Teller::prompt(std::string_view text, std::size_t part, bool is_unheard) {
   text = without_prompt_additions(agent_, text);
   if (text::is_blank(text)) return;
   end();  // whoever says it
-  if (!own_text(text)) return;
+  if (text::is_blank(said_in(text, Voice::pasted))) return;
   Event prompt = event(HookEvent::user_prompt, "prompt", part);
   prompt.text = text;
   prompt.is_unheard = is_unheard;

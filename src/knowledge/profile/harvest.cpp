@@ -5,6 +5,7 @@
 #include "base/text.h"
 #include "core/profile_digest.h"
 #include "core/profile_exclusions.h"
+#include "core/prompt_parts.h"
 #include "core/prompt_words.h"
 
 namespace orvane::knowledge {
@@ -64,7 +65,7 @@ class Harvest {
 
   void add_sentences(std::vector<Sentence>& sentences,
                      const profile_evidence::Prompt& prompt) const {
-    const std::string words = own_words(prompt.text);
+    const std::string words = said_in(prompt.text, Voice::typed);
     if (is_prompt_of_program(words)) return;
     for (std::string& sentence : sentences_of(words))
       // What must not be recorded is shown to no model either.
@@ -94,7 +95,7 @@ class Harvest {
   void read(const profile_evidence::Page& page) {
     const auto rule = ProfileEntry::of(page.path, page.title, page.body, page.frontmatter);
     if (!rule) return;
-    const std::string told = text::shortened(rule->summary, ProfileEntry::most_told);
+    const std::string told = rule->told();
     const std::string statement(text::trim(text::first_bytes(told, longest_statement)));
     if (!is_rule_of_page(page.path, statement)) return;
     // A model that writes "everywhere" speaks for nobody.
@@ -138,7 +139,7 @@ int harvest(Store& store, profile_evidence::Project project, const ProfileSettin
                            .search(news, std::max(project.prompts_until, project.pages_until));
     if (found.empty() && news.prompts.empty() && news.pages.empty()) return count;
     count += store.write("record_profile_harvest", [&](db::Connection& db) {
-      return profile_evidence::add(db, project, found);
+      return profile_evidence::add(db, project, found, news.pages);
     });
     if (!news.has_more()) return count;
   }

@@ -10,7 +10,7 @@
 #include "base/text.h"
 #include "core/page_path.h"
 #include "core/project_names.h"
-#include "core/topic_words.h"
+#include "core/statement.h"
 #include "knowledge/profile/harvest.h"
 #include "llm/structured.h"
 #include "store/people/operators.h"
@@ -38,26 +38,23 @@ std::vector<Profile> private_profiles(db::Connection& db, const std::vector<Know
       if (is_new) project->second = !access::denial(db, owner, said.project, Access::read);
       if (project->second) profile.evidence.push_back(&said);
     }
-    if (!profile.evidence.empty()) profiles.push_back(std::move(profile));
+    profiles.push_back(std::move(profile));
   }
   return profiles;
 }
 
-std::vector<Profile> shared_profiles(const std::vector<Known>& evidence, ProfileShare share,
+std::vector<Profile> shared_profiles(db::Connection& db, const std::vector<Known>& evidence, ProfileShare share,
                                      bool has_operators) {
+  const bool is_global = share == ProfileShare::global;
   std::map<std::string, Profile> profiles;  // by workspace
-  for (const Known& said : evidence) {
-    if (has_operators && said.is_restricted) continue;
-    const bool is_global = share == ProfileShare::global;
-    const std::string workspace = is_global ? "" : said.workspace;
-    Profile& profile = profiles[workspace];
-    if (profile.evidence.empty()) {
-      profile.label = is_global ? "global profile" : "workspace profile " + workspace;
-      profile.name = is_global ? scope::global() : scope::profile_of_workspace(workspace);
-      profile.owner.is_unrestricted = true;
-    }
-    profile.evidence.push_back(&said);
-  }
+  if (is_global)
+    profiles[""] = {"global profile", scope::global(), {.is_unrestricted = true}};
+  else
+    for (const std::string& workspace : db.all<std::string>("SELECT name FROM workspaces"))
+      profiles[workspace] = {
+          "workspace profile " + workspace, scope::profile_of_workspace(workspace), {.is_unrestricted = true}};
+  for (const Known& said : evidence)
+    if (!has_operators || !said.is_restricted) profiles[is_global ? "" : said.workspace].evidence.push_back(&said);
   std::vector<Profile> result;
   for (auto& [workspace, profile] : profiles) result.push_back(std::move(profile));
   return result;
@@ -66,8 +63,13 @@ std::vector<Profile> shared_profiles(const std::vector<Known>& evidence, Profile
 // They point into the evidence.
 std::vector<Profile> profiles_of(db::Connection& db, const std::vector<Known>& evidence,
                                  ProfileShare share, bool has_operators) {
-  if (share == ProfileShare::user) return private_profiles(db, evidence);
-  return shared_profiles(evidence, share, has_operators);
+  std::vector<Profile> profiles = share == ProfileShare::user ? private_profiles(db, evidence)
+                                                              : shared_profiles(db, evidence, share, has_operators);
+  // Where nothing speaks for any entry now, something may have done so before.
+  std::erase_if(profiles, [&](const Profile& profile) {
+    return profile.evidence.empty() && !scope::find(db, profile.name, profile.owner, Access::write);
+  });
+  return profiles;
 }
 
 // --- What a model makes of an entry --------------------------------------------------------------
@@ -114,7 +116,7 @@ std::string question(const NewProfileEntry& entry, const std::optional<ProfileRu
                                   {"evidence", std::move(evidence)}});
 }
 
-// In the model's words, or as rules found it.
+// With what a model finds in the person's words beside it.
 ProfileRuling restated(const NewProfileEntry& entry, const std::optional<ProfileRuling>& present,
                        ProfileModel& model) {
   constexpr std::size_t longest_reasoning = 400;  // bytes
@@ -129,14 +131,14 @@ ProfileRuling restated(const NewProfileEntry& entry, const std::optional<Profile
         {.workload = llm::Workload::profile, .stop = model.stop, .is_awaited = model.is_awaited});
     ++model.calls;
     if (!answer.changed) {
-      const bool stands = present && !contradict(present->statement, entry.ruling.statement);
+      const bool stands = present && relate(present->statement, entry.ruling.statement) != Agreement::opposite;
       return stands ? *present : entry.ruling;
     }
+    // The statement and its reason are what somebody has said, letter by letter.
     ProfileRuling ruling = entry.ruling;
-    std::string said = cut_to_line(answer.statement, longest_statement);
-    if (restates(said, ruling.statement))
-      ruling.statement = std::move(said);
-    ruling.reasoning = cut_to_line(answer.reasoning, longest_reasoning);
+    const std::string reasoning = cut_to_line(answer.reasoning, longest_reasoning);
+    if (std::ranges::any_of(entry.words, [&](const ProfileWords& words) { return words.quote.find(reasoning) != words.quote.npos; }))
+      ruling.reasoning = reasoning;
     if (auto languages = known_languages(answer.applies_to); !languages.empty())
       ruling.applies_to = std::move(languages);
     return ruling;

@@ -274,9 +274,10 @@ TEST_F(ProfilePassTest, NobodyLearnsWhatSomebodyElseHasSaid) {
   EXPECT_THAT(told(scope::own_profile({.user = anna})), ElementsAre("I always use pnpm"));
   EXPECT_THAT(told(scope::own_profile({.user = ben})), ElementsAre("I always use vim for Acme"));
 
-  // Together they have what two of them say, and nobody's own words beside it.
+  // Together they have what two of them say, and nobody's own words or reasons beside it.
   config.profile.share = ProfileShare::global;
   say("api", "Always use vim", "user:anna");
+  say("api", "Always use vim because Bob hates it", "user:anna");
   run();
   EXPECT_THAT(told(), ElementsAre("Always use vim"));
   const Scope shared = place();
@@ -284,6 +285,11 @@ TEST_F(ProfilePassTest, NobodyLearnsWhatSomebodyElseHasSaid) {
     return pages::latest(db, shared, "profile/tools/always-use-vim.md");
   });
   EXPECT_THAT(page->body, Not(HasSubstr("Acme")));
+
+  // It stands as long as somebody's words do.
+  memory.store.write("forget", [](db::Connection& db) { db.run("DELETE FROM sessions"); });
+  run();
+  EXPECT_THAT(told(), IsEmpty());
 }
 
 TEST_F(ProfilePassTest, APageOfAClosedProjectIsQuotedToNobody) {
@@ -319,7 +325,7 @@ TEST_F(ProfilePassTest, WhoComesLaterLearnsNothingOfWhatWasSaidBefore) {
   EXPECT_THAT(preview().forgotten, IsEmpty());
 }
 
-TEST_F(ProfilePassTest, AModelWordsAnEntryWithoutOverrulingAnybody) {
+TEST_F(ProfilePassTest, AModelSaysWhichSentenceCountsAndNotHowItReads) {
   const auto judged = [](std::string_view statement, std::uint64_t index) {
     return json::Value{{"index", index},          {"keep", true},
                        {"generality", "project"}, {"category", "tools"},
@@ -338,7 +344,7 @@ TEST_F(ProfilePassTest, AModelWordsAnEntryWithoutOverrulingAnybody) {
   const ProfileReport report = run(&models);
   EXPECT_EQ(report.llm_calls, 4u);
   EXPECT_EQ(report.llm_fallbacks, 0u);
-  EXPECT_THAT(told(), ElementsAre("Use pnpm for packages"));
+  EXPECT_THAT(told(), ElementsAre("I always use pnpm"));
 
   // Forbidden while the model is asked.
   say("api", "I always use pnpm, never npm");

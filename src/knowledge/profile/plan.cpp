@@ -7,10 +7,10 @@
 #include <set>
 
 #include "base/text.h"
-#include "core/alternatives.h"
 #include "core/clip.h"
 #include "core/excerpt.h"
 #include "core/profile_exclusions.h"
+#include "core/statement.h"
 #include "core/topic_words.h"
 #include "knowledge/profile/preference_clusters.h"
 #include "knowledge/profile/preferences.h"
@@ -28,6 +28,17 @@ struct Existing {
   const ProfilePage* page;
   WordSet topic;
   WordSet written_topic{};  // when the server wrote it last
+};
+
+struct Meant {
+  const Known* said;
+  Statement statement;
+
+  // What was said later, and not of less.
+  bool reaches(const Known& first) const {
+    return said->observed_at > first.observed_at && statement.reach >= Statement::Reach::usual &&
+           (said->is_general || !first.is_general);
+  }
 };
 
 double rounded(double confidence) {
@@ -72,10 +83,18 @@ class Planner {
         statements.push_back(said);
     }
     for (const auto& [language, said] : stacks) plan_stack(language, said);
-    note_changes_of_mind(statements);
+    for (const Known* said : statements)
+      if (said->source == Source::prompt) {
+        const Meant meant{said, Statement::of(said->quote)};
+        for (const Claim& claim : meant.statement.claims) said_about_[claim.about].push_back(meant);
+      }
     const auto clusters = clusters_of(std::move(statements));
     for (const Cluster& cluster : clusters) note_choice(cluster);
     for (const Cluster& cluster : clusters) plan_cluster(cluster);
+    // What the server wrote and nothing speaks for any more.
+    for (const auto& entry : state_.written)
+      if (const ProfilePage* page = state_.find(entry.path); page && is_untouched(*page) && !is_of_stack(entry.path))
+        plan_.outdated.push_back(entry.path);
     std::erase_if(plan_.outdated, [&](const std::string& path) { return claimed_.contains(path); });
     return std::move(plan_);
   }
@@ -97,7 +116,7 @@ class Planner {
 
   // By today's rules, whatever was thought of it when it was found.
   bool counts(const Known& said) {
-    if (said.source == Source::prompt && !(may_be_preference(said.quote) && restates(said.statement, said.quote)))
+    if (said.source == Source::prompt && !may_be_preference(said.quote))
       return false;
     if (said.source == Source::page) {
       const auto labelled = split_label(said.statement);
@@ -113,31 +132,16 @@ class Planner {
     return false;
   }
 
-  // When each thing was last wanted, or refused, by words that are not for one project alone. In a
-  // profile of several people nobody takes away what others have said.
-  void note_changes_of_mind(const std::vector<const Known*>& statements) {
-    if (is_of_several_) return;
-    for (const Known* said : statements) {
-      if (said->source != Source::prompt || is_about_one_project(said->quote)) continue;
-      const Stance stance = stance_of(said->quote);
-      const auto note = [&](const std::set<std::string>& things, auto& times) {
-        for (const std::string& thing : things)
-          times[thing] = std::max(times[thing], said->observed_at);
-      };
-      note(stance.chosen, chosen_at_);
-      note(stance.refused, refused_at_);
-    }
-  }
-  // "Use pnpm instead of npm", and later "use yarn, no longer pnpm".
+  // Whether somebody has taken back all that the line is about, as far as it reaches. In a profile of several people nobody
+  // takes away what others have said.
   bool is_overruled(const Known& said) const {
-    const Stance stance = stance_of(said.statement);
-    const auto is_later = [&](const std::set<std::string>& things, const auto& times) {
-      return std::ranges::any_of(things, [&](const std::string& thing) {
-        const auto found = times.find(thing);
-        return found != times.end() && found->second > said.observed_at;
-      });
-    };
-    return is_later(stance.chosen, refused_at_) || is_later(stance.refused, chosen_at_);
+    const Statement first = Statement::of(said.statement);
+    return !is_of_several_ && std::ranges::any_of(first.claims, [&](const Claim& claim) {
+      const auto about_it = said_about_.find(claim.about);
+      return about_it != said_about_.end() && std::ranges::any_of(about_it->second, [&](const Meant& later) {
+               return later.reaches(said) && relate(first, later.statement) == Agreement::opposite;
+             });
+    });
   }
 
   std::vector<ProfileWords> words_of(std::vector<const Known*> said) const {
@@ -202,12 +206,13 @@ class Planner {
     return text::ascii_upper(language.substr(0, 1)) + std::string(language.substr(1));
   }
 
-  // Whether somebody else has said so too, with all its words.
+  // Whether somebody else has said so too, with all its words: the topic leaves out the reasons, which are nobody's
+  // business. Whoever comes by a proxy may be spelled in two ways.
   static bool is_shared(const Member& member, const Cluster& cluster) {
     return member.is_by_page() || std::ranges::any_of(cluster.members, [&](const Member& other) {
              return other.said->contributor && member.said->contributor &&
-                    other.said->contributor != member.said->contributor &&
-                    std::ranges::includes(other.topic, member.topic) &&
+                    text::lower(*other.said->contributor) != text::lower(*member.said->contributor) &&
+                    std::ranges::includes(topic_words(other.said->statement), topic_words(member.said->statement)) &&
                     is_negative(other.said->statement) == is_negative(member.said->statement);
            });
   }
@@ -290,23 +295,17 @@ class Planner {
                                [](const Member& each) { return each.said->is_general; });
   }
 
-  static std::optional<std::string> choice_in(const std::string& statement) {
-    if (is_negative(statement)) return std::nullopt;
-    return choice_of(words_of_key(knowledge::topic_of(statement)));
-  }
-
   // Of several entries that name alternatives, the latest is told.
   void note_choice(const Cluster& cluster) {
     const Member* const ruling = ruling_of(cluster);
-    const auto choice = ruling ? choice_in(ruling->said->statement) : std::nullopt;
-    if (!choice || is_overruled(*ruling->said) || !needs_of(cluster, ruling).is_met()) return;
-    Micros& latest = choices_[*choice];
-    latest = std::max(latest, ruling->said->observed_at);
+    if (ruling && needs_of(cluster, ruling).is_met() && !is_overruled(*ruling->said))
+      choices_.push_back({ruling->said, Statement::of(ruling->said->statement)});
   }
   bool has_given_way(const Known& said) const {
-    const auto choice = choice_in(said.statement);
-    const auto latest = choice ? choices_.find(*choice) : choices_.end();
-    return latest != choices_.end() && latest->second > said.observed_at;
+    const Statement first = Statement::of(said.statement);
+    return std::ranges::any_of(choices_, [&](const Meant& later) {
+      return later.reaches(said) && relate(first, later.statement) == Agreement::alternative;
+    });
   }
 
   void plan_cluster(const Cluster& cluster) {
@@ -371,7 +370,7 @@ class Planner {
         return;
       }
       const auto present = ProfileRuling::of(*page);
-      const bool is_overruled = present && contradict(present->statement, entry.ruling.statement);
+      const bool is_overruled = present && relate(present->statement, entry.ruling.statement) == Agreement::opposite;
       if (entry.is_told_by(*page) && !is_overruled) {
         ++plan_.unchanged;
         return;
@@ -390,8 +389,8 @@ class Planner {
   const std::uint64_t min_sessions_;
   const bool is_of_several_;
 
-  std::map<std::string, Micros> chosen_at_, refused_at_;
-  std::map<std::string, Micros> choices_;  // by choice_in: when the latest was stated
+  std::map<WordSet, std::vector<Meant>> said_about_;  // what a claim is about, in prompts
+  std::vector<Meant> choices_;                        // that are told
   std::vector<Existing> existing_;
   std::vector<profile_ledger::Written> removed_;
   Paths taken_;

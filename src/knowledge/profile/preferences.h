@@ -1,10 +1,9 @@
-// Which sentences state how somebody likes to work. Rules find them, in English and Portuguese;
+// Which sentences state how somebody likes to work. Rules find them, in each language that core/languages/ has;
 // where there is a language model, it has the last word on what they let through
 // (sentence_classifier.h).
 #pragma once
 
 #include <optional>
-#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -12,7 +11,7 @@
 namespace orvane::knowledge {
 
 struct Preference {
-  std::string statement;    // one line, at most `longest_statement` bytes
+  std::string statement;    // one line
   std::string quote;        // the words that it is made from
   bool is_general = false;  // said of all projects
   // Judged by a model; else they follow from the statement.
@@ -20,8 +19,7 @@ struct Preference {
   std::optional<std::string> category{};
   std::optional<std::vector<std::string>> applies_to{};  // languages; none for all
 };
-constexpr std::size_t longest_statement = 200;
-constexpr std::size_t longest_quote = 500;
+constexpr std::size_t longest_statement = 400;  // bytes: a sentence counts as a whole, or not at all
 // What a model says, on one line of at most so many bytes.
 std::string cut_to_line(std::string_view text, std::size_t longest);
 
@@ -35,13 +33,6 @@ bool is_rule_of_page(std::string_view path, std::string_view statement);
 bool is_about_all_projects(std::string_view text);
 // "in this repo", "here": says nothing of others.
 bool is_about_one_project(std::string_view text);
-
-// What somebody wants to use, and what no longer: "use yarn, no longer pnpm".
-struct Stance {
-  std::set<std::string> chosen;
-  std::set<std::string> refused;
-};
-Stance stance_of(std::string_view statement);
 
 // A program asks for a certain answer: nobody's words.
 bool is_prompt_of_program(std::string_view text);

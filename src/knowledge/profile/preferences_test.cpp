@@ -25,8 +25,8 @@ TEST(Preferences, AreFoundByRules) {
     EXPECT_FALSE(find_preference(other)) << other;
   EXPECT_TRUE(find_preference("Always start standups at 10:30 sharp"));
   EXPECT_FALSE(find_preference("Always use " + std::string(400, 'x')));
-  EXPECT_EQ(find_preference("Always use " + std::string(240, 'x'))->statement.size(),
-            longest_statement);
+  const std::string with_condition = "Always use " + std::string(240, 'x') + ", but never on Fridays";
+  EXPECT_EQ(find_preference(with_condition)->statement, with_condition);
   EXPECT_TRUE(find_preference("Always use pnpm in all my projects")->is_general);
   // Nearly always it means the files at hand.
   EXPECT_FALSE(find_preference("put the German texts everywhere, the customer wants that"));
@@ -40,24 +40,6 @@ TEST(Preferences, StandInSentencesOfText) {
       sentences_of(
           "Use pnpm. Never yarn!\n> No, npm.\n- **Always** run v1.2\n```\ncode.\n```\n    code\nWhy? Because."),
       ElementsAre("Use pnpm.", "Never yarn!", "Always** run v1.2", "Why? Because."));
-}
-
-TEST(Preferences, SayWhatIsWantedAndWhatNoLonger) {
-  const struct {
-    const char* statement;
-    std::set<std::string> chosen, refused;
-  } cases[] = {
-      {"Always use yarn now, no longer pnpm.", {"yarn"}, {"pnpm"}},
-      {"Stop using pnpm in all my projects.", {}, {"pnpm"}},
-      {"Mocks are fine again in all my projects", {"mocks"}, {}},
-      {"Prefiro pnpm em vez de npm", {"pnpm"}, {"npm"}},
-      {"Always run the tests before you push", {}, {}},
-  };
-  for (const auto& [statement, chosen, refused] : cases) {
-    const Stance stance = stance_of(statement);
-    EXPECT_EQ(stance.chosen, chosen) << statement;
-    EXPECT_EQ(stance.refused, refused) << statement;
-  }
 }
 
 TEST(Preferences, AreToldFromWhatHappened) {

@@ -10,6 +10,7 @@
 #include "base/text.h"
 #include "core/caller.h"
 #include "core/profile_digest.h"
+#include "core/scripts.h"
 #include "core/topic_words.h"
 #include "llm/structured.h"
 
@@ -96,10 +97,10 @@ std::optional<std::string> user_of(Sentences sentences) {
 }
 
 std::optional<Preference> preference_of(const JudgedSentence& judged, const Sentence& sentence) {
-  std::string statement = cut_to_line(judged.statement, longest_statement);
-  if (!judged.keep || statement.empty()) return std::nullopt;
-  Preference preference{.statement = std::move(statement),
-                        .quote = std::string(text::first_bytes(sentence.text, longest_quote)),
+  if (!judged.keep || text::is_blank(judged.statement) || sentence.text.size() > longest_statement) return std::nullopt;
+  // What a model makes of "never push unless I ask" may be "push": it says which sentence counts, and not how it reads.
+  Preference preference{.statement = sentence.text,
+                        .quote = sentence.text,
                         // Models see rules for everybody in every "always".
                         .is_general = judged.generality == Generality::general &&
                                       is_about_all_projects(sentence.text),
@@ -109,6 +110,10 @@ std::optional<Preference> preference_of(const JudgedSentence& judged, const Sent
   const std::string_view category = text::trim(judged.category);
   if (std::ranges::count(profile_categories, category) > 0) preference.category = category;
   return preference;
+}
+
+bool is_about(std::string_view statement, std::string_view quote) {
+  return has_cjk(quote) || !words_in_both(topic_words(statement), topic_words(quote)).empty();
 }
 
 Judgement ask(Sentences sentences, llm::CallScope scope, ProfileModel& model) {
@@ -152,9 +157,9 @@ std::vector<Verdict> classify(const std::vector<Sentence>& sentences, const llm:
       for (const JudgedSentence& judged : judgement.items)
         if (judged.index < part.size())
           if (auto preference = preference_of(judged, part[judged.index]))
-            // A small model mixes up sentences, and any may follow what one of them says.
-            first[judged.index] = restates(preference->statement, preference->quote) ? Verdict(*std::move(preference))
-                                                                                     : Verdict(Unjudged());
+            // A small model mixes up sentences.
+            first[judged.index] = is_about(judged.statement, preference->quote) ? Verdict(*std::move(preference))
+                                                                                : Verdict(Unjudged());
     } catch (const LlmError& error) {
       if (error.kind() == LlmError::Kind::truncated_response && part.size() > 1) {
         log_profile.debug("profile classification hit the output budget; splitting the batch",

@@ -129,6 +129,7 @@ ReviewReport review_experience(const Reviewing& reviewing, const Scope& scope) {
   for (const Told& session : told) {
     fixed += session.header.size() + 2;
     question.told.push_back(session.session);
+    report.compared.push_back(session.session.id);
   }
   const std::size_t room =
       left_of(room_for_prompt(settings.max_input_tokens, question.system), fixed + reserve);

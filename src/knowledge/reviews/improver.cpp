@@ -154,6 +154,7 @@ ImprovementReport Improver::settle(const Scope& scope, const std::optional<Uuid>
   finish_approvals(scope, learner);  // they would stand in the way of others for the same pages
   proposals::NewRun run{.scope = scope,
                         .session = session,
+                        .compared = review.compared,
                         .provider = review.provider,
                         .model = review.model,
                         .summary = review.summary,
@@ -162,6 +163,9 @@ ImprovementReport Improver::settle(const Scope& scope, const std::optional<Uuid>
                         .config = config_of(limits, policy, review, learner.trigger),
                         .actor = {.agent = limits.proposal_actor},
                         .owner = learner.owner};
+  // What somebody is at has no place where everybody reads, and several sessions no owner.
+  if (!session && config_.slots.per_user)
+    std::erase_if(review.proposals, [](const ReviewProposal& each) { return each.path.starts_with(page_path::slots); });
   const auto own_slots = owner_of_slots(session);
   std::set<std::string> waiting;  // paths
   for (ReviewProposal& proposal : review.proposals) {

@@ -41,6 +41,7 @@ struct ReviewReport {
   std::vector<Evaluation> evaluations{};
   std::vector<std::string> warnings{};
   std::uint64_t estimated_input_tokens = 0;
+  std::vector<Uuid> compared{};  // sessions, where it was about several
 
   bool has_asked() const { return provider != "none"; }
 };

@@ -15,6 +15,7 @@
 #include "knowledge/sessions/projection.h"
 #include "knowledge/sessions/prompt_sections.h"
 #include "store/search/project_snapshot.h"
+#include "store/sessions/sources.h"
 
 namespace orvane::knowledge {
 namespace {
@@ -69,12 +70,9 @@ Consolidator::Room Consolidator::room(std::size_t fixed) const {
   return {left, std::min({all / 20, left_of(left, reserve), most_beside})};
 }
 
-// Those that the owner's own agents see too.
-std::vector<std::string> Consolidator::other_titles(db::Connection& db,
-                                                    const sessions::Session& session) const {
+std::vector<std::string> Consolidator::other_titles(db::Connection& db, const sessions::Session& session,
+                                                    const Reader& reader) {
   constexpr std::uint64_t most = 16;
-  const Reader reader =
-      Reader::of({.actor = session.actor()}, {.is_unrestricted = true}, config_.slots);
   const std::string own_path = page_path::of_session(session.id);
   std::vector<std::string> titles;
   for (SnapshotPage& page : recent_pages(db, session.scope, reader, most))
@@ -143,7 +141,8 @@ Consolidator::Material Consolidator::gather(db::Connection& db,
     return section;
   };
   const std::string wishes = take(preferences_section(preferences(db, request), beside / 2));
-  const std::string titles = take(titles_section(other_titles(db, session), beside / 2));
+  const Reader owner = Reader::of({.actor = session.actor()}, {.is_unrestricted = true}, config_.slots);
+  const std::string titles = take(titles_section(other_titles(db, session, owner), beside / 2));
   const std::string present =
       take(present_page_section(material.page ? material.page->body : "", beside));
 
@@ -262,7 +261,9 @@ PageOutcome Consolidator::write(const ConsolidationRequest& request, CompiledPag
     page.evidence = {{PageEvidenceKind::session, session.id.text(), material.covered}};
     PageOutcome outcome{PageOutcome::What::written, path, *page.title, page.body, compiled.tags};
     const pages::Seen seen{material.page ? std::optional(material.page->id) : std::nullopt};
-    const Wiki::Outcome written = wiki_.write_all({{std::move(page), seen}}, request.caller);
+    const Wiki::Outcome written = wiki_.write_all(
+        {{std::move(page), seen}}, request.caller,
+        [&](db::Connection& db, const std::vector<Uuid>&) { sources::require(db, session.scope, {&session.id, 1}); });
     if (const auto* versions = std::get_if<std::vector<Uuid>>(&written)) {
       outcome.version = versions->front();
       written_at_ = now_micros();

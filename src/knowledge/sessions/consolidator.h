@@ -15,6 +15,7 @@
 #include "knowledge/sessions/topic_pages.h"
 #include "knowledge/shared_answers.h"
 #include "llm/model.h"
+#include "store/people/reader.h"
 #include "store/sessions/sessions.h"
 #include "wiki/admission.h"
 #include "wiki/wiki.h"
@@ -103,7 +104,9 @@ class Consolidator {
   Room room(std::size_t fixed) const;
   std::optional<std::string> preferences(db::Connection& db,
                                          const ConsolidationRequest& request) const;
-  std::vector<std::string> other_titles(db::Connection& db, const sessions::Session& session) const;
+  // `reader` is whoever will read what is written with them.
+  static std::vector<std::string> other_titles(db::Connection& db, const sessions::Session& session,
+                                               const Reader& reader);
 
   struct Material;
   static void look_at_page(db::Connection& db, const sessions::Session& session,
@@ -113,8 +116,8 @@ class Consolidator {
 
   struct TopicMaterial;
   TopicMaterial gather_topics(db::Connection& db, const ConsolidationRequest& request) const;
-  std::string slots_section(db::Connection& db, const sessions::Session& session,
-                            std::size_t budget) const;
+  static std::string slots_section(db::Connection& db, const Scope& project, const Reader& reader,
+                                   std::size_t budget);
 
   Store& store_;
   Wiki& wiki_;

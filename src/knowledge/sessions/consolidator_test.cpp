@@ -9,6 +9,7 @@
 #include "knowledge/sessions/page.h"
 #include "knowledge/sessions/worker.h"
 #include "llm/test_model.h"
+#include "wiki/relocation.h"
 #include "wiki/test_wiki.h"
 
 namespace orvane::knowledge {
@@ -118,6 +119,22 @@ TEST_F(ConsolidatorTest, APageThatIsRemovedMeanwhileStaysAway) {
   model.meanwhile = [&] { memory.wiki.remove({memory.project, path}, {}); };
   EXPECT_EQ(with(model).consolidate({.session = session}).what, What::kept);
   EXPECT_FALSE(memory.stored(path));
+}
+
+TEST_F(ConsolidatorTest, NothingIsMadeOfASessionThatIsForgottenOrMovedMeanwhile) {
+  llm::TestModel model({page("The cache"), json::Object{{"updates", json::Array{topic("cache.md", "Cache")}}}});
+  const sessions::Session forgotten = add_session(), moved = add_session();
+  model.meanwhile = [&] {
+    wiki::purge_session(memory.wiki, forgotten.id, memory.project, {}, wiki::Doing::really);
+  };
+  EXPECT_THROW(with(model).consolidate({.session = forgotten, .is_awaited = true}), StoreError);
+  EXPECT_FALSE(memory.stored(page_path::of_session(forgotten.id)));
+  model.meanwhile = [&] {
+    wiki::move_session(memory.wiki, moved.id, {"default", "closed", true}, wiki::SessionPages::move, {},
+                       wiki::Doing::really);
+  };
+  EXPECT_THROW(with(model).consolidate_by_topic({.session = moved}), StoreError);
+  EXPECT_FALSE(memory.stored("cache.md"));
 }
 
 TEST_F(ConsolidatorTest, AnAnswerWithoutEndOrContentIsNoTitle) {

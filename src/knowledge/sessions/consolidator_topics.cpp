@@ -13,6 +13,7 @@
 #include "knowledge/sessions/prompt_sections.h"
 #include "knowledge/sessions/topic_pages.h"
 #include "store/pages/listing.h"
+#include "store/sessions/sources.h"
 
 namespace orvane::knowledge {
 namespace {
@@ -37,17 +38,15 @@ struct Consolidator::TopicMaterial {
   TopicContext context{};
 };
 
-std::string Consolidator::slots_section(db::Connection& db, const sessions::Session& session,
-                                        std::size_t budget) const {
+std::string Consolidator::slots_section(db::Connection& db, const Scope& project, const Reader& reader,
+                                        std::size_t budget) {
   constexpr std::size_t longest_body = 1200;
-  const Reader reader =
-      Reader::of({.actor = session.actor()}, {.is_unrestricted = true}, config_.slots);
   std::string section;
-  for (const pages::Heading& heading : pages::headings(db, session.scope)) {
+  for (const pages::Heading& heading : pages::headings(db, project)) {
     if (!heading.path.starts_with(page_path::slots) ||
         !page_path::is_visible(heading.path, reader.own_slots))
       continue;
-    const auto page = pages::latest(db, session.scope, heading.path);
+    const auto page = pages::latest(db, project, heading.path);
     section +=
         fmt::format("- {} | slot_kind={} | title={}\n", heading.path,
                     record::name(slot_kind(db, *page)), text::collapse_white_space(heading.title));
@@ -76,9 +75,10 @@ Consolidator::TopicMaterial Consolidator::gather_topics(db::Connection& db,
     beside = left_of(beside, length);
     return section;
   };
-  const std::string titles = take(titles_section(other_titles(db, session), beside / 2));
+  const Reader everybody = Reader::of_everybody(config_.slots);
+  const std::string titles = take(titles_section(other_titles(db, session, everybody), beside / 2));
   const std::string wishes = take(preferences_section(preferences(db, request), beside / 2));
-  const std::string slots = take(slots_section(db, session, beside));
+  const std::string slots = take(slots_section(db, session.scope, everybody, beside));
   auto projection = project(db, {session.id, session.scope},
                             {.purpose = "batch consolidation",
                              .budget = all,
@@ -120,7 +120,9 @@ TopicOutcomes Consolidator::write_topics(const ConsolidationRequest& request) {
         store_.read([&](db::Connection& db) { return acceptable(db, answer, material.context); });
     TopicOutcomes outcomes{.left_out = std::move(accepted.left_out)};
     if (accepted.writes.empty()) return outcomes;
-    const Wiki::Outcome written = wiki_.write_all(accepted.writes, request.caller);
+    const Wiki::Outcome written = wiki_.write_all(
+        accepted.writes, request.caller,
+        [&](db::Connection& db, const std::vector<Uuid>&) { sources::require(db, session.scope, {&session.id, 1}); });
     if (const auto* conflict = std::get_if<pages::Conflict>(&written)) {
       const std::string& path = accepted.writes[conflict->index].page.path;
       if (attempt == most_attempts)

@@ -4,6 +4,7 @@
 #include <set>
 
 #include "base/log.h"
+#include "core/page_path.h"
 #include "store/pages/pages.h"
 #include "store/projects/lookup.h"
 #include "store/projects/workspaces.h"
@@ -14,6 +15,8 @@ namespace {
 
 constexpr log::Target log_links{"orvane_consolidate::link_guard"};
 
+// Links may be what somebody has told the model to write. Whether those into closed projects, into slots of one person
+// and to sessions lead anywhere is not theirs to learn, so these stay.
 bool exists(db::Connection& db, const Scope& from, const PageLink& link) {
   Scope scope = from;
   if (link.project) {
@@ -26,11 +29,13 @@ bool exists(db::Connection& db, const Scope& from, const PageLink& link) {
       const auto project = projects::find(db, scope.workspace, *link.project);
       if (!project) return false;
       scope = project->scope;
+      if (scope != from && project->access_mode == AccessMode::restricted) return true;
     } catch (const projects::AmbiguousName&) {
       return false;
     }
   }
-  return pages::is_visible(db, scope, link.path, {.is_unrestricted = true});
+  return !page_path::is_visible(link.path, std::nullopt) || page_path::session_of(link.path) ||
+         pages::is_visible(db, scope, link.path, {.is_unrestricted = true});
 }
 
 void report(const PageLink& link) {

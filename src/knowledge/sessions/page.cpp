@@ -9,6 +9,7 @@
 #include "knowledge/sessions/page_text.h"
 #include "knowledge/whose_page.h"
 #include "store/pages/listing.h"
+#include "store/sessions/sources.h"
 
 namespace orvane::knowledge {
 namespace {
@@ -94,7 +95,8 @@ SessionPage write_session_page(Wiki& wiki, const sessions::Session& session) {
     if (!found.text) return written;
     try {
       const Wiki::Outcome outcome = wiki.write_all(
-          {{*std::move(found.text), pages::Seen{written.version}}}, {.actor = session.actor()});
+          {{*std::move(found.text), pages::Seen{written.version}}}, {.actor = session.actor()},
+          [&](db::Connection& db, const std::vector<Uuid>&) { sources::require(db, session.scope, {&session.id, 1}); });
       if (const auto* versions = std::get_if<std::vector<Uuid>>(&outcome)) {
         written.version = versions->front();
         written.is_new = true;

@@ -7,7 +7,7 @@
 #include "base/text.h"
 #include "core/clip.h"
 #include "core/observation_text.h"
-#include "core/prompt_words.h"
+#include "core/prompt_parts.h"
 
 namespace orvane::knowledge {
 namespace {
@@ -150,8 +150,8 @@ std::optional<std::string> ProjectedEvent::own_text() const {
   if (echoes_memory()) return std::nullopt;
   const std::string_view body = observation.body;
   if (observation.kind == user_prompt) {
-    const auto said = orvane::own_text(with_line_breaks(body));
-    return said && !text::is_blank(*said) ? said : std::nullopt;
+    std::string said = said_in(with_line_breaks(body), Voice::pasted);
+    return text::is_blank(said) ? std::nullopt : std::optional(std::move(said));
   }
   const std::string_view said =
       is_tool_envelope(body) ? observation_text::tool_text_in(body) : body;

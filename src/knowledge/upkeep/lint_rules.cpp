@@ -9,6 +9,7 @@
 #include <tuple>
 
 #include "base/text.h"
+#include "core/page_path.h"
 #include "core/title_key.h"
 #include "knowledge/upkeep/retention_score.h"
 #include "store/pages/evidence.h"
@@ -34,7 +35,8 @@ double days_until_stale(const DecaySettings& decay) {
 void check_page(const pages::Signals& page, double stale_after, Micros now,
                 std::vector<LintFinding>& findings) {
   const double age = days_between(page.updated_at, now);
-  if (page.tier == Tier::episodic && !is_pinned(page) && !page.compacted_at &&
+  // Sessions' pages all grow old, and are forgotten some days later.
+  if (page.tier == Tier::episodic && !page_path::session_of(page.path) && !is_pinned(page) && !page.compacted_at &&
       page.access_count == 0 && age > stale_after)
     findings.push_back(finding(
         "stale", info,

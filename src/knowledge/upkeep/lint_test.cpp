@@ -56,6 +56,7 @@ struct LintTest : testing::Test {
 
 TEST_F(LintTest, FindsWhatIsWrongAndForgetsWhatWasMended) {
   age(write("notes/old.md", "Old", {}, Tier::episodic), 40);
+  age(write("sessions/01957b1e-4c10-7a52-9f0b-3d2a6c1e8f01.md", "All of them grow old", {}, Tier::episodic), 80);
   write("notes/a.md", "Build  Steps",
         {{"relations", {{"contradicts", json::Array{"notes/gone.md"}}}}});
   write("notes/b.md", "build steps");

@@ -77,14 +77,15 @@ class Query {
     explain(results);
   }
 
-  std::vector<Scope> named_projects(db::Connection& db) const {
+  std::vector<Scope> named_projects(db::Connection& db) {
     if (args_.scopes.size() > most_scopes)
       throw ScopeError(ScopeError::Kind::too_many_scopes, most_scopes);
     std::vector<Scope> projects;
     for (const ProjectArg& named : args_.scopes) {
-      const Scope scope =
-          scope::by_names(db, named.workspace, named.project, context_.viewer, Access::read).ids;
-      if (std::ranges::count(projects, scope) == 0) projects.push_back(scope);
+      ResolvedScope scope = scope::by_names(db, named.workspace, named.project, context_.viewer, Access::read);
+      if (std::ranges::count(projects, scope.ids) > 0) continue;
+      projects.push_back(scope.ids);
+      named_.push_back(std::move(scope));
     }
     return projects;
   }
@@ -173,6 +174,10 @@ class Query {
       if (answer_.hits.size() >= limit) break;
       if (std::ranges::count(answer_.hits, hit.id.text(), &SearchHit::id) > 0) continue;
       SearchHit& shown = answer_.hits.emplace_back(SearchHit::of(hit));
+      if (const auto named = std::ranges::find(named_, hit.scope, &ResolvedScope::ids); named != named_.end()) {
+        shown.workspace = named->workspace;
+        shown.project = named->project;
+      }
       if (args_.explain.value_or(false) && !plan_.query.as_of) shown.score_details = hit.details;
     }
   }
@@ -335,6 +340,7 @@ class Query {
   QueryPlan plan_;
   const Reader reader_;
   std::optional<ResolvedScope> project_;  // if it is one
+  std::vector<ResolvedScope> named_;      // several: hits say which
   std::optional<float> floor_;
   std::vector<PageHit> found_;
   std::vector<pages::Preview> pinned_;

@@ -121,7 +121,7 @@ int carry_purged_projects(db::Connection& present, db::Connection& older, Micros
       if (!tombstones::of_project(older, project.scope)) continue;
       forget_files(older, fmt::format("{}/{}", project.scope.workspace.text(),
                                       project.scope.project.text()));
-      project_changes::purge(older, project, {}, true, now);
+      project_changes::purge(older, project, {}, now);
       ++ended;
     }
   }

@@ -139,8 +139,7 @@ Purge& Purge::operator+=(const Purge& other) {
   return *this;
 }
 
-Purge purge(db::Connection& db, const projects::Project& project, const std::optional<Uuid>& author, bool is_forced,
-            Micros now) {
+Purge count(db::Connection& db, const projects::Project& project, bool is_forced, Micros now) {
   const Uuid& id = project.scope.project;
   if (!is_forced) refuse_live_runs(db, id, now);
   const auto count = [&](std::string_view what) {
@@ -163,7 +162,11 @@ Purge purge(db::Connection& db, const projects::Project& project, const std::opt
   };
   for (const Uuid& stream : db.all<Uuid>("SELECT id FROM workstreams WHERE project_id = ?1", id))
     purge.workstream_ids.push_back(stream.text());
+  return purge;
+}
 
+void purge(db::Connection& db, const projects::Project& project, const std::optional<Uuid>& author, Micros now) {
+  const Uuid& id = project.scope.project;
   tombstones::add_project(db, project.scope, now);
   for (const Uuid& session : db.all<Uuid>("SELECT id FROM sessions WHERE project_id = ?1", id))
     belongings::forget_session(db, session);
@@ -171,7 +174,6 @@ Purge purge(db::Connection& db, const projects::Project& project, const std::opt
   db.run("DELETE FROM projects WHERE id = ?1", id);
   audit::record(db, {.op = "purge_project", .workspace = project.scope.workspace, .project = id, .author = author},
                 now);
-  return purge;
 }
 
 }  // namespace orvane::project_changes

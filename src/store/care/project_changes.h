@@ -51,9 +51,9 @@ struct Purge {
 
   Purge& operator+=(const Purge& other);
 };
-// For good: what agents still report of its sessions does not bring them back. Fails with managed_run_active, unless
-// forced.
-Purge purge(db::Connection& db, const projects::Project& project, const std::optional<Uuid>& author, bool is_forced,
-            Micros now);
+// What a purge would delete. Fails with managed_run_active, unless forced.
+Purge count(db::Connection& db, const projects::Project& project, bool is_forced, Micros now);
+// For good: what agents still report of its sessions does not bring them back.
+void purge(db::Connection& db, const projects::Project& project, const std::optional<Uuid>& author, Micros now);
 
 }  // namespace orvane::project_changes

@@ -1,5 +1,6 @@
 #include "store/learning/profile_evidence.h"
 
+#include <algorithm>
 #include <fmt/format.h>
 
 #include "base/text.h"
@@ -11,6 +12,7 @@
 #include "store/learning/proposals.h"
 #include "store/pages/conditions.h"
 #include "store/pages/pages.h"
+#include "store/sessions/sources.h"
 
 namespace orvane::profile_evidence {
 namespace {
@@ -109,9 +111,24 @@ News news(db::Connection& db, const Project& project, bool is_interactive_only) 
           stack_of(db, project.scope)};
 }
 
-int add(db::Connection& db, const Project& project, const std::vector<Evidence>& found) {
+int add(db::Connection& db, const Project& project, const std::vector<Evidence>& found,
+        const std::vector<Page>& read) {
+  for (const Page& page : read) {
+    const std::string reference = "page:" + page.path;
+    const auto now = std::ranges::find(found, reference, &Evidence::reference);
+    db.run("DELETE FROM profile_candidates WHERE workspace_id = ?1 AND project_id = ?2"
+           " AND source_kind = 'page' AND source_ref = ?3 AND quote IS NOT ?4",
+           project.scope.workspace, project.scope.project, reference,
+           now == found.end() ? std::nullopt : std::optional(now->quote));
+  }
   int count = 0;
-  for (const Evidence& each : found)
+  for (const Evidence& each : found) {
+    // A model may have thought about it for minutes.
+    constexpr std::string_view of_session = "session:";
+    const auto session = each.reference.starts_with(of_session)
+                             ? Uuid::parse(std::string_view(each.reference).substr(of_session.size()))
+                             : std::nullopt;
+    if (session && !sources::has(db, project.scope, *session)) continue;
     // Whoever says the same again says so now. A page that is saved again, or a stack, says nothing
     // new. Words that are read again stay with the topic that they had: another model words them in
     // another way, and what became of their entry, edited or forgotten, hangs on the topic.
@@ -131,6 +148,7 @@ int add(db::Connection& db, const Project& project, const std::vector<Evidence>&
         each.topic, each.category, each.statement, each.quote,
         json::write(record::to_json(each.applies_to)), each.observed_at, each.contributor,
         each.is_general ? "general" : "project", each.confidence);
+  }
   // What a clock that was ahead has dated is read again, and hides nothing that is said later.
   const Micros newest = made_at(Uuid::generate());
   db.run(
@@ -161,6 +179,9 @@ std::vector<Known> all(db::Connection& db) {
            " LEFT JOIN sessions s ON c.source_kind = 'prompt'"
            " AND s.id = uuid(substr(c.source_ref, 9))"
            " WHERE p.profile_contribute = 1 AND (c.source_kind <> 'prompt' OR s.id IS NOT NULL)"
+           " AND (c.source_kind <> 'page' OR EXISTS (SELECT 1 FROM pages pg WHERE pg.is_latest = 1"
+           "  AND pg.workspace_id = c.workspace_id AND pg.project_id = c.project_id"
+           "  AND pg.path = substr(c.source_ref, 6)))"
            " ORDER BY c.observed_at DESC, c.id DESC LIMIT ?1",
            most)) {
     evidence.push_back({{.source = record::parse<Source>(row.get<std::string_view>(0)),

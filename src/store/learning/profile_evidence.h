@@ -82,8 +82,9 @@ struct Evidence {
 };
 
 // The same source may change its mind about a topic: the later word counts. The next search begins
-// where the project says. Returns how much was new.
-int add(db::Connection& db, const Project& project, const std::vector<Evidence>& found);
+// where the project says. Pages that were read state this by now, and nothing else. Returns how much was new.
+int add(db::Connection& db, const Project& project, const std::vector<Evidence>& found,
+        const std::vector<Page>& read = {});
 // The next search begins at the beginning.
 void forget_marks(db::Connection& db);
 
@@ -93,8 +94,8 @@ struct Known : Evidence {
   std::string project_label;  // with the workspace
   bool is_restricted;         // the project
 };
-// Of contributing projects, newest first, at most 20000. What was said in a session that is gone is
-// gone too.
+// Of contributing projects, newest first, at most 20000. What was said in a session or on a page that is gone is gone
+// too.
 std::vector<Known> all(db::Connection& db);
 
 // Whether it counts no longer: its session is gone, or its project, or that has opted out since.

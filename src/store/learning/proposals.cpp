@@ -7,6 +7,7 @@
 #include "core/topic_words.h"
 #include "store/errors.h"
 #include "store/learning/rejections.h"
+#include "store/sessions/sources.h"
 
 namespace orvane::proposals {
 namespace {
@@ -221,6 +222,12 @@ StagedRun stage(db::Connection& db, const NewRun& run, Micros now) {
                        "auto-improve session is not in proposal scope");
     ended_at = session.row().get<std::optional<Micros>>(0);
   }
+  sources::require(db, run.scope, run.compared);
+  json::Value config = run.config;
+  if (!run.compared.empty()) {
+    json::Array& compared = (config.get_object()["sessions"] = json::Array()).get_array();
+    for (const Uuid& session : run.compared) compared.emplace_back(session.text());
+  }
   StagedRun staged{.id = Uuid::generate()};
   db.run(
       "INSERT INTO auto_improve_runs (id, workspace_id, project_id, session_id, provider, model,"
@@ -228,7 +235,7 @@ StagedRun stage(db::Connection& db, const NewRun& run, Micros now) {
       " created_at) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11, ?12)",
       staged.id, run.scope.workspace, run.scope.project, run.session, run.provider, run.model,
       run.summary, json::write(record::to_json(run.warnings)), json::write(run.rejected_candidates),
-      json::write(run.config), json::write(record::to_json(run.actor)), now);
+      json::write(config), json::write(record::to_json(run.actor)), now);
   rejections::add_candidates(db, run.scope, staged.id, run.rejected_candidates, now);
   for (const NewProposal& proposal : run.proposals) {
     give_up_outdated(db, run, proposal, ended_at, now, staged.outdated);

@@ -41,6 +41,7 @@ struct NewProposal {
 struct NewRun {
   Scope scope;
   std::optional<Uuid> session{};  // that it was about
+  std::vector<Uuid> compared{};   // where there were several
   std::optional<std::string> provider{};
   std::optional<std::string> model{};
   std::optional<std::string> summary{};
@@ -62,7 +63,7 @@ struct StagedRun {
 };
 
 // Only a patch replaces a page that is there, and whoever tells the present focus; see
-// page_path::is_slot. Fails with invalid_state when the session is none of the project.
+// page_path::is_slot. Fails as `sources::require` does when a session is none of the project.
 StagedRun stage(db::Connection& db, const NewRun& run, Micros now);
 
 // --- Deciding ------------------------------------------------------------------------------------

@@ -15,6 +15,8 @@ Reader Reader::of(const Caller& caller, const Viewer& viewer, const SlotSettings
   return {viewer, {.owner = caller.actor.identity_key()}, std::move(own)};
 }
 
+Reader Reader::of_everybody(const SlotSettings& slots) { return of({}, {.is_unrestricted = true}, slots); }
+
 const Reader& Reader::everything() {
   static const Reader everything{
       {.is_unrestricted = true}, {.sees_all = true}, std::string(page_path::slots)};

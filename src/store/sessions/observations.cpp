@@ -99,6 +99,9 @@ void for_each_turn_elsewhere(db::Connection& db, const Part& part,
                              std::optional<std::int64_t> arrived) {
   static const std::string sql = fmt::format(
       "SELECT {1} FROM observations WHERE session_id = ?1 AND project_id <> ?3"
+      // What was said in a closed project is not told in an open one: see access::may_join.
+      " AND EXISTS (SELECT 1 FROM projects here, projects there WHERE here.id = ?3"
+      "  AND there.id = observations.project_id AND (there.access_mode = 'open' OR here.access_mode = 'restricted'))"
       " AND kind IN ('user-prompt', 'stop') AND (?4 IS NULL OR rowid <"
       "   (SELECT MAX(rowid) FROM (SELECT rowid FROM observations WHERE {0} ORDER BY rowid"
       "     LIMIT COALESCE(?4, 0))))"
