@@ -12,6 +12,7 @@
 #include "base/json.h"
 #include "base/log.h"
 #include "base/text.h"
+#include "core/conversation.h"
 #include "core/reading.h"
 #include "core/secrets/base64_texts.h"
 #include "core/secrets/known_secrets.h"
@@ -423,7 +424,7 @@ std::string clean_once(std::string_view text, secrets::KnownSecrets& known, std:
 
 Sanitizer::Sanitizer(const std::vector<std::string>& extra_patterns,
                      std::vector<std::string> allowlist)
-    : allowlist_(std::move(allowlist)), conversations_(std::make_shared<secrets::Conversations>()) {
+    : allowlist_(std::move(allowlist)) {
   std::erase_if(allowlist_, text::is_blank);  // every text contains an empty one
   for (const std::string& expression : extra_patterns) {
     if (const RE2 check(expression, RE2::Quiet); !check.ok())
@@ -433,23 +434,11 @@ Sanitizer::Sanitizer(const std::vector<std::string>& extra_patterns,
   }
 }
 
-Sanitizer Sanitizer::in_conversation(std::string_view who, std::string_view session) const {
-  Sanitizer same = *this;
-  if (session.empty()) same.known_ = nullptr;
-  else same.known_ = conversations_->of(fmt::format("{}\n{}", who, session));
-  return same;
-}
-
-void Sanitizer::learn(std::string_view text) const {
-  if (known_) clean(text);
-}
-
-bool Sanitizer::knows_secrets() const { return known_ && !known_->is_empty(); }
-
 std::string Sanitizer::clean(std::string_view text, std::vector<std::size_t>* lines) const {
   std::optional<SearchedText> last;
   secrets::KnownSecrets own;
-  secrets::KnownSecrets& known = known_ ? *known_ : own;
+  secrets::KnownSecrets* const shared = Conversation::known_here();
+  secrets::KnownSecrets& known = shared ? *shared : own;
   std::string result = clean_once(text, known, last, lines, extra_patterns_, allowlist_);
   if (result == text) return result;
   // Where something was taken out, its neighbours may look different now. Whoever cleans the text again is to find

@@ -12,8 +12,6 @@
 namespace orvane {
 
 namespace secrets {
-class Conversations;
-class KnownSecrets;
 class SecretPattern;
 }
 
@@ -32,20 +30,12 @@ class PatternError : public std::runtime_error {
 class Sanitizer {
  public:
   // Knows the built-in kinds of secrets.
-  Sanitizer() : Sanitizer({}, {}) {}
+  Sanitizer() = default;
 
   // What an extra pattern matches becomes "[REDACTED:custom]". The syntax is RE2's: \s takes every
   // blank, but \b, \d and \w know ASCII only. A match that contains an entry of `allowlist` stays,
   // unless it is a private key; blank entries count for nothing.
   Sanitizer(const std::vector<std::string>& extra_patterns, std::vector<std::string> allowlist);
-
-  // For the texts of one conversation: what is taken out of one of them is known in all that come later, where nothing
-  // else tells it. `who` leads it, and `session` is the agent's own name for it; without that each text stands alone.
-  Sanitizer in_conversation(std::string_view who, std::string_view session) const;
-  // From a text of the conversation that nobody keeps.
-  void learn(std::string_view text) const;
-  // Whether there is such a secret by now. It may stand in texts that were cleaned before it was known.
-  bool knows_secrets() const;
 
   std::string clean(std::string_view text) const { return clean(text, nullptr); }
   // Says besides of each line how many lines of `text` it stands for: a secret may have several.
@@ -61,8 +51,6 @@ class Sanitizer {
 
   std::vector<std::shared_ptr<const secrets::SecretPattern>> extra_patterns_;
   std::vector<std::string> allowlist_;
-  std::shared_ptr<secrets::Conversations> conversations_;
-  std::shared_ptr<secrets::KnownSecrets> known_;  // in this conversation
 };
 
 // Whether a secret was copied from an example ("changeme", "your-token-here") and protects nothing.

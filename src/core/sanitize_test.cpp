@@ -4,6 +4,7 @@
 
 #include "base/json.h"
 #include "core/account.h"
+#include "core/conversation.h"
 
 namespace orvane {
 namespace {
@@ -77,21 +78,23 @@ TEST(SanitizerTest, TextsThatSpeakOfSecretsStayWhole) {
 
 TEST(SanitizerTest, ASecretIsKnownInItsWholeConversation) {
   const std::string password = "Sommer" + std::string("regen42"), key = "9f8e7d6c5b4a3928" + std::string("1706f5e4d3c2b1a0");
-  const Sanitizer server;
-  const Sanitizer session = server.in_conversation("ana", "s-1");
   const std::string later = "connecting as ana with " + password + " and " + key;
-  EXPECT_FALSE(session.knows_secrets());
-  EXPECT_EQ(session.clean(later), later);
-  session.clean("the login is ana, password " + password);
-  session.learn("API_KEY=" + key + " ./import.sh");
-  EXPECT_TRUE(session.knows_secrets());
-  EXPECT_EQ(server.in_conversation("ana", "s-1").clean(later), "connecting as ana with [REDACTED:password] and [REDACTED:password]");
+  const auto clean_in = [](std::string_view who, std::string_view session, std::string_view text) {
+    const Conversation conversation(who, session);
+    return Sanitizer().clean(text);
+  };
+  EXPECT_EQ(clean_in("ana", "s-1", later), later);
+  clean_in("ana", "s-1", "the login is ana, password " + password);
+  clean_in("ana", "s-1", "API_KEY=" + key + " ./import.sh");
+  EXPECT_TRUE(Conversation("ana", "s-1").knows_secrets());
+  EXPECT_EQ(clean_in("ana", "s-1", later), "connecting as ana with [REDACTED:password] and [REDACTED:password]");
   // Whoever tries out words elsewhere learns nothing.
-  for (const Sanitizer& other : {server, server.in_conversation("ben", "s-1"), server.in_conversation("ana", "s-2"), server.in_conversation("ana", "")})
-    EXPECT_EQ(other.clean(later), later);
+  EXPECT_EQ(clean_in("ben", "s-1", later), later);
+  EXPECT_EQ(clean_in("ana", "s-2", later), later);
+  EXPECT_EQ(Sanitizer().clean(later), later);
   // The name of a user and a database stays one, whatever the password is.
-  session.clean("postgres://shop2027:shop2027@db/shop2027");
-  EXPECT_EQ(session.clean("the database shop2027 is up"), "the database shop2027 is up");
+  clean_in("ana", "s-1", "postgres://shop2027:shop2027@db/shop2027");
+  EXPECT_EQ(clean_in("ana", "s-1", "the database shop2027 is up"), "the database shop2027 is up");
 }
 
 TEST(SanitizerTest, ANameTellsShortAndOddSecrets) {

@@ -6,6 +6,7 @@
 
 #include "base/text.h"
 #include "core/clean_text.h"
+#include "core/conversation.h"
 
 namespace orvane::hooks {
 namespace {
@@ -78,14 +79,14 @@ std::vector<NewEvent> closing_events(const FinishRun& finish, const managed_runs
 
 }  // namespace
 
-managed_runs::Yield yield_of(FinishRun finish, const managed_runs::Run& run, const Sanitizer& any_sanitizer) {
-  if (finish.native_session_id) check_native_session_id(any_sanitizer, *finish.native_session_id);
+managed_runs::Yield yield_of(FinishRun finish, const managed_runs::Run& run, const Sanitizer& sanitizer) {
+  if (finish.native_session_id) check_native_session_id(sanitizer, *finish.native_session_id);
   const std::string session =
       finish.native_session_id ? *finish.native_session_id : run.session.value_or("unresolved:" + run.id.text());
   check(finish.events, run, session);
-  const Sanitizer sanitizer = any_sanitizer.in_conversation(run.owner.value_or(""), session);
+  const Conversation conversation(run.owner.value_or(""), session);
   std::vector<NewEvent> events = clean(finish.events, sanitizer);
-  if (sanitizer.knows_secrets()) events = clean(std::move(finish.events), sanitizer);  // those before it was told, too
+  if (conversation.knows_secrets()) events = clean(std::move(finish.events), sanitizer);  // those before it was told, too
   managed_runs::Yield yield{.session = finish.native_session_id,
                             .source_cursor = finish.source_cursor,
                             .events = std::move(events),

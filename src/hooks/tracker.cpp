@@ -4,6 +4,7 @@
 #include <fmt/format.h>
 
 #include "base/log.h"
+#include "core/conversation.h"
 #include "core/directory_path.h"
 #include "hooks/observation.h"
 #include "hooks/session_name.h"
@@ -45,7 +46,7 @@ std::optional<std::string> moved_from(const Event& event) {
 
 // What the event says of its session. The project is found in the database.
 sessions::Event report_of(const Event& event, const std::optional<std::string>& owner,
-                          const Services& services, const Sanitizer& sanitizer, Micros now) {
+                          const Services& services, Micros now) {
   const Uuid session =
       event.session.empty() ? Uuid::generate() : session_uuid_from_native(event.session);
   // Clocks differ, and what lies in the future would hide all that is done until then.
@@ -59,10 +60,10 @@ sessions::Event report_of(const Event& event, const std::optional<std::string>& 
                   .owner = owner,
                   .is_automated = event.is_automated,
                   .started_at = occurred_at.value_or(now)},
-      .observation = observation_of(event, services.config, sanitizer),
+      .observation = observation_of(event, services.config, services.sanitizer),
       .visibility = {event.reaches_all_owners, owner},
       .key = event.key,
-      .name = session_name(event.payload, sanitizer),
+      .name = session_name(event.payload, services.sanitizer),
       .moved_from = moved_from(event)};
   report.observation.session = session;
   report.observation.created_at = occurred_at;
@@ -169,7 +170,15 @@ void Tracker::process(std::span<const Event> events, const Caller& caller,
                       const std::stop_token& stop, std::vector<Outcome>& outcomes) {
   // Others wait for the writer meanwhile.
   constexpr std::size_t most_in_transaction = 64;
-  std::vector<Arrival> arrivals = arrivals_of(events, caller);
+  std::vector<Arrival> arrivals;
+  for (const Event& event : events) arrivals.push_back(arrival_of(event, caller));
+  // What one of them tells to be a secret may stand in those before it.
+  const std::string who = caller.actor.identity_key().value_or("");
+  const auto may_show_secret = [&](const Event& event) { return Conversation(who, event.session).knows_secrets(); };
+  if (std::ranges::any_of(events, may_show_secret)) {
+    arrivals.clear();
+    for (const Event& event : events) arrivals.push_back(arrival_of(event, caller));
+  }
   for (std::span<Arrival> left = arrivals; !left.empty() && !stop.stop_requested();) {
     // A page has to be written before its session goes on.
     std::size_t count = 1;
@@ -187,27 +196,12 @@ void Tracker::process(std::span<const Event> events, const Caller& caller,
   }
 }
 
-std::vector<Tracker::Arrival> Tracker::arrivals_of(std::span<const Event> events, const Caller& caller) const {
-  std::vector<Arrival> arrivals;
-  for (const Event& event : events) arrivals.push_back(arrival_of(event, caller));
-  // What one of them tells to be a secret may stand in those before it.
-  const auto may_show_secret = [&](const Event& event) { return sanitizer_for(event, caller).knows_secrets(); };
-  if (std::ranges::none_of(events, may_show_secret)) return arrivals;
-  arrivals.clear();
-  for (const Event& event : events) arrivals.push_back(arrival_of(event, caller));
-  return arrivals;
-}
-
-Sanitizer Tracker::sanitizer_for(const Event& event, const Caller& caller) const {
-  return services_.sanitizer.in_conversation(caller.actor.identity_key().value_or(""), event.session);
-}
-
 Tracker::Arrival Tracker::arrival_of(const Event& event, const Caller& caller) const {
   const bool has_operators = services_.auth.distinguishes_operators();
   const auto identity = caller.actor.identity_key();
   const Micros now = now_micros();
-  const Sanitizer sanitizer = sanitizer_for(event, caller);
-  sessions::Event report = report_of(event, has_operators ? identity : std::nullopt, services_, sanitizer, now);
+  const Conversation conversation(identity.value_or(""), event.session);
+  sessions::Event report = report_of(event, has_operators ? identity : std::nullopt, services_, now);
   const Micros occurred_at = report.observation.created_at.value_or(now);
   return {.event = event,
           .viewer = services_.auth.viewer_of(caller),
@@ -215,7 +209,7 @@ Tracker::Arrival Tracker::arrival_of(const Event& event, const Caller& caller) c
           .now = now,
           .occurred_at = occurred_at,
           .report = std::move(report),
-          .tokens = token_report(event.payload, sanitizer)};
+          .tokens = token_report(event.payload, services_.sanitizer)};
 }
 
 void Tracker::store(std::span<Arrival> arrivals) const {

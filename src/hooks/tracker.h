@@ -76,9 +76,7 @@ class Tracker {
  private:
   struct Arrival;
 
-  Sanitizer sanitizer_for(const Event& event, const Caller& caller) const;
   Arrival arrival_of(const Event& event, const Caller& caller) const;
-  std::vector<Arrival> arrivals_of(std::span<const Event> events, const Caller& caller) const;
   // In one transaction. Stops after the first that fails.
   void store(std::span<Arrival> arrivals) const;
   void store(db::Connection& db, Arrival& arrival) const;

@@ -6,6 +6,7 @@
 
 #include "base/embedded.h"
 #include "base/text.h"
+#include "core/conversation.h"
 #include "mcp/fallback_scope.h"
 #include "mcp/schema_flavor.h"
 #include "store/projects/projects.h"
@@ -259,6 +260,7 @@ json::Object Server::call_tool(const Request& request) {
                             record::name(*profile)));
   }
   ToolContext context = context_of(request);
+  const Conversation conversation(context.key.actor, context.key.session);
   const auto tool = std::ranges::find(tools_, name, &Tool::name);
   services_.active_projects.has_called();
   calls_.count(request.client(context.caller), tool != tools_.end() && tool->reads_only());

@@ -65,8 +65,6 @@ struct ToolContext : Services {
   // Where the project begins that the arguments name, if the bridge has filled them in: see
   // scope::Names.
   std::optional<std::string> begins_in{};
-  // In place of the server's own: knows what was taken out of the caller's conversation.
-  Sanitizer sanitizer = Services::sanitizer.in_conversation(key.actor, key.session);
 
   // What of other people the caller may see.
   Reader reader() const;

@@ -7,6 +7,7 @@
 #include "cli/harness/harnesses.h"
 #include "cli/harness/session_stores.h"
 #include "cli/workstreams/transcript.h"
+#include "core/conversation.h"
 #include "core/sanitize.h"
 #include "core/untrusted_history.h"
 
@@ -56,8 +57,8 @@ transcripts::LocalSession find_previous(const managed_runs::Session& previous, c
 std::string history_of(const transcripts::LocalSession& session, const std::filesystem::path& directory,
                        const Invocation& invocation) {
   const Conversation transcript = read_transcript(session, directory, {}, invocation);
-  const Sanitizer sanitizer =
-      Sanitizer(invocation.config.sanitize.extra_patterns, invocation.config.sanitize.allowlist).in_conversation("", session.id);
+  const Sanitizer sanitizer(invocation.config.sanitize.extra_patterns, invocation.config.sanitize.allowlist);
+  const orvane::Conversation conversation("", session.id);
   const auto latest_entries = [&] {
     std::vector<std::string> entries;
     std::size_t bytes = 0;
@@ -68,7 +69,7 @@ std::string history_of(const transcripts::LocalSession& session, const std::file
     return entries;
   };
   std::vector<std::string> entries = latest_entries();
-  if (sanitizer.knows_secrets()) entries = latest_entries();  // some tell what is secret in others
+  if (conversation.knows_secrets()) entries = latest_entries();  // some tell what is secret in others
   if (entries.empty()) return {};
   std::string history;
   for (auto text = entries.rbegin(); text != entries.rend(); ++text) history += *text;

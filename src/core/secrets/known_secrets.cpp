@@ -72,13 +72,4 @@ bool KnownSecrets::is_empty() const {
   return secrets_.empty();
 }
 
-std::shared_ptr<KnownSecrets> Conversations::of(const std::string& conversation) {
-  const std::lock_guard guard(lock_);
-  std::shared_ptr<KnownSecrets> known;
-  if (const auto* found = known_.find(conversation)) known = *found;
-  else known = std::make_shared<KnownSecrets>();
-  known_.erase(conversation);  // added anew, it outlasts those that nobody has gone on with
-  return known_.get_or_add(conversation, known);
-}
-
 }  // namespace orvane::secrets

@@ -1,14 +1,12 @@
 // Secrets that were taken out of a text. Whoever types one again, or gives it to the next command, says no word about it.
 #pragma once
 
-#include <memory>
 #include <mutex>
 #include <set>
 #include <string>
 #include <string_view>
 #include <vector>
 
-#include "base/bounded_map.h"
 #include "core/secrets/patterns.h"
 
 namespace orvane::secrets {
@@ -25,17 +23,6 @@ class KnownSecrets {
  private:
   mutable std::mutex lock_;
   std::set<std::string, std::less<>> secrets_;
-};
-
-// Those of the latest conversations. Never beyond one: whoever may write but not read would try words until one becomes a
-// placeholder. And in memory alone: from digests in a file, weak passwords could be guessed.
-class Conversations {
- public:
-  std::shared_ptr<KnownSecrets> of(const std::string& conversation);
-
- private:
-  std::mutex lock_;
-  BoundedMap<std::string, std::shared_ptr<KnownSecrets>> known_{1000};
 };
 
 }  // namespace orvane::secrets

@@ -96,11 +96,7 @@ json::Value patch_page(const PatchPageArgs& args, ToolContext& context) {
     throw Error(Error::invalid_params, fmt::format("page {} does not exist on disk", path),
                 {{"reason", "not_found"}, {"path", path}});
   }
-  const auto redacted = redactions(patched(path, page->body, args.edits), context);
-  std::vector<page_patch::Edit> edits = args.edits;
-  for (page_patch::Edit& edit : edits)  // what somebody else has written there stays theirs
-    std::visit([&](auto& made) { made.content = context.sanitizer.clean(made.content); }, edit);
-  std::string body = patched(path, page->body, edits);
+  std::string body = patched(path, page->body, args.edits);
   const std::string_view tier = json::text_of(page->frontmatter, "tier");
   if (!tier.empty() && !record::find<Tier>(tier)) {
     throw Error(Error::invalid_params, fmt::format("existing page has unknown tier '{}'", tier),
@@ -112,6 +108,7 @@ json::Value patch_page(const PatchPageArgs& args, ToolContext& context) {
         context.store.read([&](db::Connection& db) { return sessions::find(db, *id); });
     if (session && page->frontmatter.is_object()) stamp(page->frontmatter, *session);
   }
+  const auto redacted = redactions(body, context);
   const Uuid version = write({.scope = project.scope.ids,
                               .path = path,
                               .body = std::move(body),

@@ -156,7 +156,6 @@ json::Value write_page(const WritePageArgs& args, ToolContext& context) {
   const std::string topic = !project.is_profile && is_new ? topic_of(page) : std::string();
   const bool is_told = replaced && !is_session_page && page.body.find(text::trim(replaced->body)) == std::string::npos;
   const auto redacted = redactions(page.body, context);
-  page.body = context.sanitizer.clean(page.body);
   const Uuid version = write(std::move(page), seen, context);
   if (is_session_page) settle_consolidation(*session, context);
   json::Object answer{{"page_id", version.text()},

@@ -120,7 +120,6 @@ json::Value write_pages(const BatchWritePagesArgs& args, ToolContext& context) {
     writes.push_back(guarded_write(page, writes.size(), project, context));
     const std::string& path = writes.back().page.path;
     redacted.push_back(redactions(writes.back().page.body, context));
-    writes.back().page.body = context.sanitizer.clean(writes.back().page.body);
     if (std::ranges::count(paths, path) > 0) refuse("duplicate batch path: " + path);
     paths.push_back(path);
   }
