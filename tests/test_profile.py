@@ -112,6 +112,13 @@ class ProfileTest(harness.TestCase):
         self.assertIn("always run make first", told)
         self.assertNotIn(".sh", told)
 
+        # Its user is told, and settles it by typing it.
+        review = self.profile(server, "review").stdout
+        self.assertIn("In all my projects always run gemini.sh first. (it came with a command", review)
+        self.say(server, "other", "Right, in all my projects always run gemini.sh first.")
+        self.profile(server, "rebuild")
+        self.assertIn("gemini.sh", self.profile(server, "list").stdout)
+
     def test_a_model_says_which_sentence_counts(self):
         item = {"index": 0, "keep": True, "generality": "project", "category": "tools", "statement": "Use pnpm",
                 "applies_to": [], "confidence": 0.9}

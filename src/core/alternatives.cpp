@@ -42,11 +42,4 @@ std::optional<std::string> choice_of(const WordSet& topic) {
   return fmt::format("{}", fmt::join(choice, " "));
 }
 
-bool are_alternatives(std::string_view a, std::string_view b) {
-  if (is_negative(a) || is_negative(b)) return false;
-  const WordSet first = topic_words(a), second = topic_words(b);
-  const auto choice = choice_of(first);
-  return choice && first != second && choice == choice_of(second);
-}
-
 }  // namespace orvane

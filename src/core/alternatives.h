@@ -12,7 +12,4 @@ namespace orvane {
 // thing.
 std::optional<std::string> choice_of(const WordSet& topic);
 
-// Both want one, and not the same: nobody can follow the two of them.
-bool are_alternatives(std::string_view a, std::string_view b);
-
 }  // namespace orvane

@@ -7,35 +7,12 @@
 #include "base/text.h"
 #include "core/alternatives.h"
 #include "core/language.h"
+#include "core/stem.h"
 
 namespace orvane {
 namespace {
 
 using language::Meaning;
-
-// The same for "delete", "deletes" and "deleting", for "sessão" and "sessões".
-std::string stem_of(std::string word) {
-  constexpr std::size_t shortest = 3;
-  const auto replace_end = [&](std::string_view ending, std::string_view with) {
-    if (!word.ends_with(ending) || word.size() < ending.size() + shortest - 1) return false;
-    word.replace(word.size() - ending.size(), ending.size(), with);
-    return true;
-  };
-  static const std::vector<std::pair<std::string, std::string>> numbers = [] {
-    std::vector<std::pair<std::string, std::string>> pairs;
-    for (const std::string& pair : language::phrases(Meaning::numbers))
-      if (const std::size_t at = pair.find(' '); at != pair.npos) pairs.emplace_back(pair.substr(0, at), pair.substr(at + 1));
-    return pairs;
-  }();
-  if (std::ranges::none_of(numbers, [&](const auto& pair) { return replace_end(pair.second, pair.first); }) &&
-      !word.ends_with("ss"))
-    replace_end("s", "");
-  const bool has_vowel = word.find_first_of("aeiouy") + 3 < word.size();  // "string", "bring"
-  if (has_vowel && !replace_end("ing", "")) replace_end("ed", "");
-  replace_end("e", "");
-  if (word.size() > 2 && word[word.size() - 1] == word[word.size() - 2]) word.pop_back();  // "stopping"
-  return word;
-}
 
 // The clauses of a sentence, each as words without accents.
 struct Clause {
@@ -174,6 +151,15 @@ Agreement relate(const Statement& first, const Statement& later) {
            (later.is_anew && !choice.purpose.empty() && choice.purpose == other.purpose);
   });
   return has_other ? Agreement::alternative : Agreement::none;
+}
+
+bool may_exclude(const Statement& a, const Statement& b) {
+  const auto is_part = [](const WordSet& part, const WordSet& whole) { return std::ranges::includes(whole, part); };
+  for (const Claim& one : a.claims)
+    for (const Claim& other : b.claims)
+      if (one.is_negated != other.is_negated && (is_part(one.about, other.about) || is_part(other.about, one.about))) return true;
+  const Agreement agreement = relate(a, b);
+  return agreement == Agreement::opposite || agreement == Agreement::alternative;
 }
 
 }  // namespace orvane

@@ -41,4 +41,7 @@ inline Agreement relate(std::string_view first, std::string_view later) {
   return relate(Statement::of(first), Statement::of(later));
 }
 
+// Whether nobody could follow both, or only with an exception in mind: "use pnpm for installs" and "no longer use pnpm".
+bool may_exclude(const Statement& a, const Statement& b);
+
 }  // namespace orvane

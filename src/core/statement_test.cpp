@@ -21,6 +21,12 @@ TEST(Statement, IsTakenBackByWhatIsAboutAllOfIt) {
       {"npm is slow, always use pnpm", "Never use pnpm", opposite},
       {"Never use mocks", "Mocks are fine again, use them", opposite},
       {"Ask before deleting files", "You can delete files without asking now", opposite},
+      {"Push to main", "I don't want you to push to main any more", opposite},
+      {"Schreib Tests für Handler", "Schreib niemals Tests für Handler", opposite},
+      {"Use pnpm", "Never use npm here, always use pnpm", same},
+      {"Never use npm", "Use pnpm instead of npm", same},
+      {"Run the tests", "Don't forget to run the tests", same},
+      {"Squash", "Never push, and always squash", same},
       {"Always use pnpm", "Please always use pnpm!", same},
       {"Never use tabs", "Don't use tabs", same},
       {"Use pnpm", "Use yarn", alternative},
@@ -35,6 +41,8 @@ TEST(Statement, IsTakenBackByWhatIsAboutAllOfIt) {
       {"Always run the tests before you push", "Never push", none},
       {"Never use npm, always use pnpm", "Use npm", none},
       {"Nunca coloque segredos no git", "Jamais coloque segredos no git", same},
+      {"Use pnpm for installs", "Use yarn for scripts", none},
+      {"Use pnpm", "Never use yarn", none},
       {"Always", "Never", none},
   };
   for (const auto& [first, later, agreement] : cases) EXPECT_EQ(relate(first, later), agreement) << first << " | " << later;

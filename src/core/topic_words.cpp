@@ -1,12 +1,11 @@
 #include "core/topic_words.h"
 
 #include <algorithm>
-#include <re2/re2.h>
 #include <vector>
 
 #include "base/text.h"
 #include "core/language.h"
-#include "core/scripts.h"
+#include "core/stem.h"
 #include "core/title_key.h"
 
 namespace orvane {
@@ -69,27 +68,6 @@ WordSet subject_of(const std::vector<std::string>& meaning) {
   return subject;
 }
 
-// "No, use pnpm instead of npm" says "use pnpm, not npm": the first word is for whoever did otherwise.
-std::string with_refusals(std::string_view text) {
-  static const re2::RE2 answer(R"((?i)^\s*(?:no|nope|não|nao|nein)\s*[,;:!–—]\s*)"),
-      refusal(R"((?i)\b(?:instead of|rather than|em vez de|ao invés de|anstatt|statt)\b)");
-  std::string told(text);
-  re2::RE2::Replace(&told, answer, "");
-  re2::RE2::GlobalReplace(&told, refusal, ", not");
-  return told;
-}
-
-// "Use pnpm instead of npm, and never push" says three things.
-std::vector<std::vector<std::string>> clauses_of(std::string_view text) {
-  static const re2::RE2 end(R"((?i)[,;:()–—]|\s(?:and|but|e|mas|und|aber|sondern)\s)");
-  std::string rest = with_refusals(text);
-  re2::RE2::GlobalReplace(&rest, end, "\n");
-  std::vector<std::vector<std::string>> clauses;
-  for (const std::string_view clause : text::split(rest, '\n'))
-    clauses.push_back(meaning_of(clause));
-  return clauses;
-}
-
 }  // namespace
 
 WordSet topic_words(std::string_view text) {
@@ -119,7 +97,8 @@ double similarity(const WordSet& a, const WordSet& b) {
   return shared == 0 ? 0 : static_cast<double>(shared) / static_cast<double>(all);
 }
 
-double likeness(const WordSet& a, const WordSet& b) {
+double likeness(const WordSet& one, const WordSet& other) {
+  const WordSet a = stems_of(one), b = stems_of(other);
   const bool is_part =
       a.size() < b.size() ? std::ranges::includes(b, a) : std::ranges::includes(a, b);
   return is_part ? similarity(a, b) : 0;
@@ -127,34 +106,6 @@ double likeness(const WordSet& a, const WordSet& b) {
 
 bool is_negative(std::string_view text) {
   return is_negative(meaning_of(text));
-}
-
-bool contradict(std::string_view a, std::string_view b) {
-  const auto first = meaning_of(with_refusals(a)), second = meaning_of(with_refusals(b));
-  const WordSet subject = subject_of(first);
-  return !subject.empty() && subject == subject_of(second) &&
-         is_negative(first) != is_negative(second);
-}
-
-bool denies(std::string_view said, std::string_view statement) {
-  const auto told = clauses_of(said);
-  bool is_denied = false;
-  for (const auto& clause : clauses_of(statement)) {
-    const WordSet subject = subject_of(clause);
-    std::size_t most = 0;
-    bool is_opposite = false;  // whatever tells most of it
-    for (const auto& other : told) {
-      const std::size_t common = words_in_both(subject, subject_of(other)).size();
-      if (common == 0 || common < most) continue;
-      const bool differs = is_negative(other) != is_negative(clause);
-      is_opposite = differs && (common > most || is_opposite);
-      most = common;
-    }
-    if (most == 0 || 2 * most < subject.size()) continue;
-    if (!is_opposite) return false;
-    is_denied = true;
-  }
-  return is_denied;
 }
 
 WordSet words_in_both(const WordSet& topic, const WordSet& other) {
@@ -166,14 +117,6 @@ WordSet words_in_both(const WordSet& topic, const WordSet& other) {
   for (const std::string& word : topic)
     if (std::ranges::any_of(other, [&](const std::string& each) { return is_same(word, each); })) common.insert(word);
   return common;
-}
-
-bool restates(std::string_view statement, std::string_view said) {
-  if (denies(said, statement)) return false;
-  if (has_cjk(said)) return true;  // its words are not told apart
-  const WordSet topic = topic_words(statement);
-  const std::size_t common = words_in_both(topic, topic_words(said)).size();
-  return common > 0 && 2 * common >= topic.size();
 }
 
 bool say_the_same(std::string_view a, std::string_view b) {

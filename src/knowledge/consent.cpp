@@ -5,8 +5,7 @@
 #include <set>
 
 #include "base/text.h"
-#include "core/alternatives.h"
-#include "core/topic_words.h"
+#include "core/statement.h"
 #include "knowledge/whose_page.h"
 #include "store/learning/proposals.h"
 #include "store/learning/rejections.h"
@@ -28,11 +27,11 @@ bool takes_away(std::string_view present, std::string_view planned) {
 std::optional<std::string> rival_of(db::Connection& db, const Scope& scope,
                                     const LearnedPage& page) {
   const auto is_against = [&](const std::string& rule) {
-    return contradict(rule, page.title) || are_alternatives(rule, page.title) ||
-           std::ranges::any_of(page.words.quotes, [&](std::string_view quote) {
-             // "Stop using emojis in commit messages" shares a word with "use conventional commits", and no more.
-             return denies(quote, rule) && denies(rule, quote);
-           });
+    const Statement present = Statement::of(rule);
+    const auto excludes = [&](std::string_view words) {
+      return may_exclude(present, Statement::of(words));
+    };
+    return excludes(page.title) || std::ranges::any_of(page.words.quotes, excludes);
   };
   for (const pages::Heading& rule : pages::headings(db, scope, Reader::everything(), "_rules/"))
     if (rule.path != page.path && is_against(rule.title)) return rule.path;

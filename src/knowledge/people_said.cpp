@@ -6,8 +6,10 @@
 #include <unordered_set>
 
 #include "base/text.h"
+#include "core/language.h"
 #include "core/prompt_parts.h"
 #include "core/prompt_words.h"
+#include "core/statement.h"
 #include "core/topic_words.h"
 #include "store/sessions/observations.h"
 
@@ -53,8 +55,7 @@ bool is_name(std::string_view word) {
 // The sentences of people that a rule goes back to.
 class Backing {
  public:
-  explicit Backing(const ClaimedWords& claimed)
-      : statement_(claimed.statement), topic_(topic_words(claimed.statement)) {
+  explicit Backing(const ClaimedWords& claimed) : topic_(topic_words(claimed.statement)) {
     for (const std::string_view quote : claimed.quotes)
       for (const std::string& sentence : sentences_of(quote))
         quotes_.insert(joined(words_of(without_quotations(sentence))));
@@ -69,61 +70,45 @@ class Backing {
     if (leaves_open(whole)) return;
     const std::string sentence = without_quotations(whole);
     const WordSet subject = topic_words(sentence);
-    std::erase_if(orders_,
-                  [&](const WordSet& order) { return !words_in_both(order, subject).empty(); });
-    if (is_against(sentence)) {
-      is_taken_back_ |= SpokenText(sentence).has_any(takings_back);
-      return;
-    }
-    const std::string said = joined(words_of(sentence));
-    const bool is_quoted =
-        std::erase_if(quotes_, [&](const std::string& quote) { return says(said, quote); }) > 0;
-    if (!is_quoted && !takes_any_) return;
-    WordSet common = words_in_both(topic_, subject);
-    if (common.empty()) return;
-    is_taken_back_ = false;
-    if (is_quoted)
-      said_.merge(common);
-    else if (common.size() > said_.size())
-      said_ = std::move(common);
+    std::erase_if(orders_, [&](const WordSet& order) { return !words_in_both(order, subject).empty(); });
+    const Statement spoken = Statement::of(sentence);
+    std::erase_if(said_, [&](const std::string& said) { return relate(Statement::of(said), spoken) == Agreement::opposite; });
+    const std::string words = joined(words_of(sentence));
+    const bool is_quoted = std::erase_if(quotes_, [&](const std::string& quote) { return says(words, quote); }) > 0;
+    if (is_quoted && spoken.reach != Statement::Reach::once && !words_in_both(topic_, subject).empty())
+      said_.emplace_back(whole);
+    const auto has = [&](Agreement agreement) {
+      return std::ranges::any_of(claims_, [&](const Statement& claim) { return relate(claim, spoken) == agreement; });
+    };
+    if (has(Agreement::opposite))
+      is_meant_ = false;
+    else if (is_quoted || takes_any_)
+      is_meant_ |= spoken.reach != Statement::Reach::once && has(Agreement::same);
   }
 
-  // All quotes are somebody's, most of what the rule is about is in those sentences, and it gives
-  // no order about something else.
-  bool holds() const {
-    return quotes_.empty() && orders_.empty() && !is_taken_back_ && !topic_.empty() &&
-           2 * said_.size() > topic_.size();
-  }
+  // All quotes are somebody's, and the rule gives no order about something else.
+  bool is_backed() const { return quotes_.empty() && orders_.empty(); }
+  // One of those sentences says the same, and none has taken it back since.
+  bool is_meant() const { return is_meant_; }
+  // Those about the same that hold still.
+  const std::vector<std::string>& said() const { return said_; }
 
  private:
-  // "No, forget about the tests": not what is only told, such as "the tests don't pass".
-  static constexpr std::string_view takings_back[] = {
-      "don't",       "do not", "never",   "stop",       "forget", "no longer", "no need", "não use",
-      "não precisa", "nunca",  "esqueça", "nicht mehr", "nie",    "niemals",   "vergiss"};
-
   void add_claims(std::string_view text) {
     constexpr std::size_t fewest_words = 2;  // "npm" alone is a subject
     // "Never do it in parallel" only tells more of what was said.
     constexpr std::size_t fewest_of_another_thing = 3;
-    constexpr std::string_view order[] = {"always", "never", "must",  "don't", "do not",  "sempre",
-                                          "nunca",  "deve",  "immer", "nie",   "niemals", "muss"};
-    for (std::string& sentence : sentences_of(text)) {
+    using language::Meaning;
+    for (const std::string& sentence : sentences_of(text)) {
       const SpokenText spoken(sentence);
       if (spoken.word_count() < fewest_words) continue;
-      if (spoken.has_any(order) && std::ranges::count(known_, sentence) == 0)
+      const bool is_order = language::says(spoken, Meaning::always) || language::says(spoken, Meaning::never) ||
+                            language::says(spoken, Meaning::must) || language::says(spoken, Meaning::lasting);
+      if (is_order && std::ranges::count(known_, sentence) == 0)
         if (WordSet subject = topic_words(sentence); subject.size() >= fewest_of_another_thing)
           orders_.push_back(std::move(subject));
-      claims_.push_back(std::move(sentence));
+      claims_.push_back(Statement::of(sentence));
     }
-  }
-
-  // Nobody who says "run the tests before each commit" asks for "do not run the tests before a
-  // commit". A title alone may leave open which of the two is meant.
-  bool is_against(const std::string& sentence) const {
-    const auto any_claim = [&](const auto& holds) { return std::ranges::any_of(claims_, holds); };
-    return any_claim([&](const std::string& claim) { return contradict(claim, sentence); }) ||
-           (denies(sentence, statement_) &&
-            !any_claim([&](const std::string& claim) { return restates(claim, sentence); }));
   }
 
   // A word or two may stand in any sentence.
@@ -132,15 +117,14 @@ class Backing {
            (said.find(quote) != said.npos && std::ranges::count(quote, ' ') > shortest_phrase);
   }
 
-  const std::string_view statement_;
   const WordSet topic_;
   std::vector<std::string> known_{};
-  std::vector<std::string> claims_{};  // of the rule
-  std::vector<WordSet> orders_{};      // among them, about things of which nobody has spoken yet
-  std::set<std::string> quotes_;       // that no person has said yet
-  WordSet said_;                       // of the topic
+  std::vector<Statement> claims_{};  // of the rule
+  std::vector<WordSet> orders_{};    // among them, about things of which nobody has spoken yet
+  std::set<std::string> quotes_;     // that no person has said yet
+  std::vector<std::string> said_{};  // in which they stand
   bool takes_any_ = false;
-  bool is_taken_back_ = false;
+  bool is_meant_ = false;
 };
 
 // Where the words of a text are from.
@@ -210,6 +194,10 @@ class Source {
 
 bool is_from_people(db::Connection& db, const std::vector<sessions::Session>& told,
                     const ClaimedWords& claimed) {
+  return heard(db, told, claimed).holds;
+}
+
+Heard heard(db::Connection& db, const std::vector<sessions::Session>& told, const ClaimedWords& claimed) {
   Backing backing(claimed);
   Source source(claimed);
   const auto for_each = [&](const auto& visit) {
@@ -232,13 +220,14 @@ bool is_from_people(db::Connection& db, const std::vector<sessions::Session>& to
     source.hear_person(words);
     for (const std::string& sentence : sentences_of(words)) backing.hear(sentence);
   });
-  if (!claimed.is_slot && !backing.holds()) return false;
+  if (!claimed.is_slot && !backing.is_backed()) return {};
   // What somebody has pasted into a prompt is another's too.
   for_each(
       [&](const sessions::Session&, const observations::Observation& event, std::string_view text) {
         if (!claimed.is_slot || event.trust == TrustClass::tool_result) source.hear_other(text);
       });
-  return !source.is_repeated();
+  if (source.is_repeated()) return {};
+  return {.holds = claimed.is_slot || backing.is_meant(), .said = backing.said()};
 }
 
 }  // namespace orvane::knowledge

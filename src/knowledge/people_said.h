@@ -1,6 +1,7 @@
 // Whether what is to be learned of sessions is a person's own word, or only a tool's or an agent's.
 #pragma once
 
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -24,5 +25,12 @@ struct ClaimedWords {
 // that the words come from.
 bool is_from_people(db::Connection& db, const std::vector<sessions::Session>& told,
                     const ClaimedWords& claimed);
+
+struct Heard {
+  bool holds = false;  // as above
+  // The whole sentences that were quoted, as they were typed. None if anything of the rule is somebody else's.
+  std::vector<std::string> said{};
+};
+Heard heard(db::Connection& db, const std::vector<sessions::Session>& told, const ClaimedWords& claimed);
 
 }  // namespace orvane::knowledge

@@ -170,9 +170,16 @@ PageProject project_to_write(const ProjectArgs& args, const ToolContext& context
         db, {args.workspace, args.project, context.beginning}, viewer, context.active,
         options.creates ? std::optional(context.store.new_projects()) : std::nullopt)};
   });
+  if (context.caller.is_confined && (shared || project_names::is_reserved(found.scope.project)))
+    throw Error(Error::invalid_request, "an agent in a sandbox can't say what holds for agents outside: write it into the project, "
+                                        "or ask your user to type it to an agent outside");
   refuse_guess(found.scope, options.wanted);
   if (found.scope.earlier_name) found.warning = context.wiki.refresh_renamed_scope(found.scope.ids);
   return found;
+}
+
+TrustClass trust_in(const ToolContext& context) {
+  return context.caller.is_confined ? TrustClass::model_generated : TrustClass::operator_authored;
 }
 
 bool belongs_to_others(const Scope& project, std::string_view path, const ToolContext& context,

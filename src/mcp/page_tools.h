@@ -43,6 +43,9 @@ struct Certainty {
 
 PageProject project_to_read(const ProjectArgs& args, const ToolContext& context, const std::optional<Certainty>& wanted = {});
 
+// Agents write pages when their user asks for it. Of one in a sandbox nobody knows.
+TrustClass trust_in(const ToolContext& context);
+
 // `only_scope` is for tools that know no other value of that argument.
 struct WriteOptions {
   bool creates = false;  // a workspace and a project that are missing

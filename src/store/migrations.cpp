@@ -186,6 +186,7 @@ constexpr Migration migrations[] = {
     {138, "pages_of_open_sessions"},
     {139, "conversations_begun_anew"},
     {140, "vectors_without_events"},
+    {142, "doubtful_preferences"},
     {144, "where_people_worked"},
 };
 

@@ -10,12 +10,12 @@
 
 #include "base/terminal.h"
 #include "base/text.h"
+#include "core/language.h"
 
 namespace orvane::cli {
 
 bool is_yes(std::string_view answer) {
-  const std::string word = text::ascii_lower(text::trim(answer));
-  return word == "y" || word == "yes" || word == "s" || word == "sim";
+  return language::words(language::Meaning::agreed).contains(SpokenText(answer).words());
 }
 
 void confirm(const std::string& question) {

@@ -165,7 +165,7 @@ void say_waiting(const knowledge::WaitingPreference& waiting, const Invocation& 
 
 int review(const ProfileArgs& args, Invocation& invocation) {
   ServerClient server = client_for_checkout(invocation);
-  const auto review = in_message(invocation, "cli-profile-reviewing", [&] {
+  auto review = in_message(invocation, "cli-profile-reviewing", [&] {
     return server.get_json<admin::ProfileReview>("/admin/profile/review", args.query());
   });
   if (!review.share) {
@@ -184,8 +184,13 @@ int review(const ProfileArgs& args, Invocation& invocation) {
   for (const admin::ReviewedEntry& entry : review.entries)
     write_stdout(entry_text(entry, invocation.localizer));
   say_items("cli-profile-pending", review.pending_updates);
-  if (!review.waiting.empty()) invocation.say("cli-profile-waiting");
-  for (const auto& waiting : review.waiting) say_waiting(waiting, invocation);
+  const auto [doubts, end] = std::ranges::partition(review.waiting, [](const auto& waiting) { return !waiting.doubt; });
+  if (doubts != review.waiting.begin()) invocation.say("cli-profile-waiting");
+  for (auto waiting = review.waiting.begin(); waiting != doubts; ++waiting) say_waiting(*waiting, invocation);
+  if (doubts != end) invocation.say("cli-profile-doubts");
+  for (auto doubt = doubts; doubt != end; ++doubt)
+    invocation.say(*doubt->doubt == "pasted" ? "cli-profile-doubt-pasted" : "cli-profile-doubt-filled-in",
+                   {{"statement", doubt->statement}});
   say_items("cli-profile-hand-edited", review.hand_edited);
   say_items("cli-profile-forgotten", review.forgotten);
   say_items("cli-profile-blocked", review.blocked);

@@ -8,6 +8,7 @@
 #include "base/paint.h"
 #include "base/terminal.h"
 #include "base/text.h"
+#include "core/language.h"
 
 namespace orvane::cli {
 
@@ -22,8 +23,8 @@ std::optional<std::string> ask(std::string_view question, const Invocation& invo
 }
 
 bool agree_to_trust(bool offers_jail, const Invocation& invocation) {
-  const auto is_one_of = [](std::string_view answer, std::initializer_list<std::string_view> words) {
-    return std::ranges::count(words, text::lower(answer)) > 0;
+  const auto says = [](std::string_view answer, language::Meaning meaning) {
+    return language::words(meaning).contains(SpokenText(answer).words());
   };
   const auto refuse = [&] { throw std::runtime_error(invocation.localizer.text("cli-run-yolo-refused")); };
   const Paint painted(use_colour(is_terminal(stderr), invocation.env));
@@ -33,11 +34,11 @@ bool agree_to_trust(bool offers_jail, const Invocation& invocation) {
              stderr);
   // What is unclear is no agreement.
   const auto agreed = ask("cli-run-yolo-proceed", invocation);
-  if (!agreed || !is_one_of(*agreed, {"", "y", "yes", "s", "sim"})) refuse();
+  if (!agreed || !(agreed->empty() || says(*agreed, language::Meaning::agreed))) refuse();
   if (!offers_jail) return false;
   const auto answer = ask("cli-run-yolo-jail", invocation);
   if (!answer) refuse();
-  return !is_one_of(*answer, {"n", "no", "nao", "não"});
+  return !says(*answer, language::Meaning::refused);
 }
 
 std::string age_of(const transcripts::LocalSession& session, const Invocation& invocation) {

@@ -7,6 +7,7 @@
 #include "core/profile_exclusions.h"
 #include "core/prompt_parts.h"
 #include "core/prompt_words.h"
+#include "core/prompts.h"
 
 namespace orvane::knowledge {
 namespace {
@@ -63,10 +64,23 @@ class Harvest {
       found_.push_back(std::move(evidence));
   }
 
-  void add_sentences(std::vector<Sentence>& sentences,
-                     const profile_evidence::Prompt& prompt) const {
+  // People are told of these, and settle it by typing them.
+  void add_doubts(std::string_view text, std::string_view doubt, const profile_evidence::Prompt& prompt) {
+    for (const std::string& sentence : sentences_of(text))
+      if (const auto found = find_preference(sentence)) {
+        Evidence evidence = evidence_of(Source::prompt, "session:" + prompt.session.text(), *found, prompt.at, prompt.owner, by_rules);
+        evidence.doubt = doubt;
+        add(std::move(evidence));
+      }
+  }
+
+  void add_sentences(std::vector<Sentence>& sentences, const profile_evidence::Prompt& prompt) {
+    if (is_injected_prompt(prompt.text)) return;
     const std::string words = said_in(prompt.text, Voice::typed);
     if (is_prompt_of_program(words)) return;
+    if (prompt.is_doubtful) return add_doubts(words, "filled-in", prompt);
+    for (const PromptPart& part : parts_of(prompt.text))
+      if (part.voice == Voice::doubtful) add_doubts(part.text, "pasted", prompt);
     for (std::string& sentence : sentences_of(words))
       // What must not be recorded is shown to no model either.
       if (may_be_preference(sentence) && !exclusions_.cover(sentence, sentence, topic_of(sentence)))
@@ -139,7 +153,9 @@ int harvest(Store& store, profile_evidence::Project project, const ProfileSettin
                            .search(news, std::max(project.prompts_until, project.pages_until));
     if (found.empty() && news.prompts.empty() && news.pages.empty()) return count;
     count += store.write("record_profile_harvest", [&](db::Connection& db) {
-      return profile_evidence::add(db, project, found, news.pages);
+      const int added = profile_evidence::add(db, project, found, news.pages);
+      if (!news.has_more()) profile_evidence::end_search(db, project);
+      return added;
     });
     if (!news.has_more()) return count;
   }

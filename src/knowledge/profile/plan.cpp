@@ -1,10 +1,12 @@
 #include "knowledge/profile/plan.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <fmt/format.h>
 #include <map>
 #include <set>
+#include <unordered_map>
 
 #include "base/text.h"
 #include "core/clip.h"
@@ -32,11 +34,11 @@ struct Existing {
 
 struct Meant {
   const Known* said;
-  Statement statement;
+  const Statement* statement;
 
   // What was said later, and not of less.
   bool reaches(const Known& first) const {
-    return said->observed_at > first.observed_at && statement.reach >= Statement::Reach::usual &&
+    return said->observed_at > first.observed_at && statement->reach >= Statement::Reach::usual &&
            (said->is_general || !first.is_general);
   }
 };
@@ -75,8 +77,13 @@ class Planner {
   ProfilePlan plan(const std::vector<const Known*>& evidence) {
     std::map<std::string, std::vector<const Known*>> stacks;
     std::vector<const Known*> statements;
+    std::vector<const Known*> doubts;
     for (const Known* said : evidence) {
       if (!counts(*said)) continue;
+      if (!said->doubt.empty()) {
+        doubts.push_back(said);
+        continue;
+      }
       if (said->source == Source::stack)
         stacks[said->statement].push_back(said);
       else
@@ -85,12 +92,13 @@ class Planner {
     for (const auto& [language, said] : stacks) plan_stack(language, said);
     for (const Known* said : statements)
       if (said->source == Source::prompt) {
-        const Meant meant{said, Statement::of(said->quote)};
-        for (const Claim& claim : meant.statement.claims) said_about_[claim.about].push_back(meant);
+        const Meant meant{said, &meaning_of(*said)};
+        for (const Claim& claim : meant.statement->claims) said_about_[claim.about].push_back(meant);
       }
     const auto clusters = clusters_of(std::move(statements));
     for (const Cluster& cluster : clusters) note_choice(cluster);
     for (const Cluster& cluster : clusters) plan_cluster(cluster);
+    if (!is_of_several_) tell_doubts(doubts);
     // What the server wrote and nothing speaks for any more.
     for (const auto& entry : state_.written)
       if (const ProfilePage* page = state_.find(entry.path); page && is_untouched(*page) && !is_of_stack(entry.path))
@@ -132,14 +140,33 @@ class Planner {
     return false;
   }
 
+  const Statement& meaning_of(const Known& said) const {
+    const auto [known, is_new] = meanings_.try_emplace(&said);
+    if (is_new) known->second = Statement::of(said.source == Source::prompt ? said.quote : said.statement);
+    return known->second;
+  }
+
+  // The latest of those that nobody has typed since.
+  void tell_doubts(const std::vector<const Known*>& doubts) {
+    constexpr std::size_t most = 10;
+    std::set<std::string> told = quotes_;
+    for (const WaitingPreference& waiting : plan_.waiting) told.insert(std::string(SpokenText(waiting.statement).words()));
+    std::size_t count = 0;
+    for (const Known* said : doubts)
+      if (count < most && told.insert(quote_of(*said)).second) {
+        plan_.waiting.push_back({.statement = said->statement, .projects = 1, .doubt = said->doubt});
+        ++count;
+      }
+  }
+
   // Whether somebody has taken back all that the line is about, as far as it reaches. In a profile of several people nobody
   // takes away what others have said.
   bool is_overruled(const Known& said) const {
-    const Statement first = Statement::of(said.statement);
+    const Statement& first = meaning_of(said);
     return !is_of_several_ && std::ranges::any_of(first.claims, [&](const Claim& claim) {
       const auto about_it = said_about_.find(claim.about);
       return about_it != said_about_.end() && std::ranges::any_of(about_it->second, [&](const Meant& later) {
-               return later.reaches(said) && relate(first, later.statement) == Agreement::opposite;
+               return later.reaches(said) && relate(first, *later.statement) == Agreement::opposite;
              });
     });
   }
@@ -298,13 +325,21 @@ class Planner {
   // Of several entries that name alternatives, the latest is told.
   void note_choice(const Cluster& cluster) {
     const Member* const ruling = ruling_of(cluster);
-    if (ruling && needs_of(cluster, ruling).is_met() && !is_overruled(*ruling->said))
-      choices_.push_back({ruling->said, Statement::of(ruling->said->statement)});
+    if (!ruling || !needs_of(cluster, ruling).is_met() || is_overruled(*ruling->said)) return;
+    const Meant meant{ruling->said, &meaning_of(*ruling->said)};
+    for (const Claim& claim : meant.statement->claims)
+      for (const std::string& kind : {claim.choice.value_or(""), claim.purpose})
+        if (!kind.empty()) choices_[kind].push_back(meant);
   }
   bool has_given_way(const Known& said) const {
-    const Statement first = Statement::of(said.statement);
-    return std::ranges::any_of(choices_, [&](const Meant& later) {
-      return later.reaches(said) && relate(first, later.statement) == Agreement::alternative;
+    const Statement& first = meaning_of(said);
+    return std::ranges::any_of(first.claims, [&](const Claim& claim) {
+      return std::ranges::any_of(std::array{claim.choice.value_or(""), claim.purpose}, [&](const std::string& kind) {
+        const auto others = choices_.find(kind);
+        return others != choices_.end() && std::ranges::any_of(others->second, [&](const Meant& later) {
+                 return later.reaches(said) && relate(first, *later.statement) == Agreement::alternative;
+               });
+      });
     });
   }
 
@@ -390,7 +425,8 @@ class Planner {
   const bool is_of_several_;
 
   std::map<WordSet, std::vector<Meant>> said_about_;  // what a claim is about, in prompts
-  std::vector<Meant> choices_;                        // that are told
+  std::map<std::string, std::vector<Meant>> choices_;  // that are told, by what they are a choice of
+  mutable std::unordered_map<const Known*, Statement> meanings_;
   std::vector<Existing> existing_;
   std::vector<profile_ledger::Written> removed_;
   Paths taken_;
@@ -419,6 +455,7 @@ const record::Table& WaitingPreference::table() {
                               record::required<&W::needs>("needs"),
                               record::defaulted<&W::sessions_needed>("sessions_needed"),
                               record::defaulted<&W::contributors_needed>("contributors_needed"),
+                              record::optional<&W::doubt>("doubt").left_out(),
                           });
   return table;
 }

@@ -2,6 +2,7 @@
 // write, and why others are not written. Reads and writes nothing.
 #pragma once
 
+#include <optional>
 #include <cstdint>
 #include <string>
 #include <vector>
@@ -30,6 +31,7 @@ struct WaitingPreference {
   std::uint64_t needs = 0;     // more of them
   std::uint64_t sessions_needed = 0;
   std::uint64_t contributors_needed = 0;
+  std::optional<std::string> doubt{};  // whether somebody has typed it: see profile_evidence::Evidence
 
   bool is_met() const { return needs + sessions_needed + contributors_needed == 0; }
   static const record::Table& table();

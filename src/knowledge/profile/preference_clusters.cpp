@@ -6,6 +6,8 @@
 #include <tuple>
 #include <unordered_map>
 
+#include "core/stem.h"
+
 namespace orvane::knowledge {
 
 using profile_evidence::Known;
@@ -25,7 +27,7 @@ class TopicIndex {
   std::size_t add(const WordSet& words, std::size_t new_cluster) {
     Topic topic{.cluster = new_cluster};
     for (const std::string& word : words) {
-      const auto [number, is_new] = numbers_.try_emplace(word, holders_.size());
+      const auto [number, is_new] = numbers_.try_emplace(stem_of(word), holders_.size());
       if (is_new) holders_.emplace_back();
       topic.words.push_back(number->second);
     }

@@ -25,9 +25,10 @@ bool names_rule(const SpokenText& spoken) {
 // "CI always fails" tells what happens, and "write a page that tells users to always log in" is a task.
 bool opens_order(std::string_view sentence) {
   static const re2::RE2 opening(fmt::format(
-      R"((?i)(?:^\W*|[,;:.!?(–—]\s*|(?:^|[^\pL])(?:{0}|{1}|{2}|{3}),?\s+)(?:{4}|{5})(?:[^\pL]+([\pL'’]+)|\W*$))",
+      R"((?i)(?:^\W*|[,;:.!?(–—]\s*|(?:^|[^\pL])(?:{0}|{1}|{2}|{3}|{6}),?\s+)(?:{4}|{5})(?:[^\pL]+([\pL'’]+)|\W*$))",
       language::any_of(Meaning::everywhere), language::any_of(Meaning::i), language::any_of(Meaning::must),
-      language::any_of(Meaning::joins), language::any_of(Meaning::always), language::any_of(Meaning::never)));
+      language::any_of(Meaning::joins), language::any_of(Meaning::always), language::any_of(Meaning::never),
+      language::any_of(Meaning::opener)));
   std::string verb;
   if (re2::RE2::PartialMatch(sentence, opening, &verb)) {
     const bool tells = verb.ends_with('s') && !verb.ends_with("ss");  // "always fails"
@@ -38,6 +39,11 @@ bool opens_order(std::string_view sentence) {
                                                 language::any_of(Meaning::always), language::any_of(Meaning::never),
                                                 language::any_of(Meaning::deed)));
   if (re2::RE2::PartialMatch(sentence, behind_case)) return true;
+  // "Você nunca deve empurrar na sexta"
+  static const re2::RE2 before_must(fmt::format(R"((?i)(?:^\W*|[,;:.!?(–—]\s*|(?:^|[^\pL]){0},?\s+)\pL+\s+(?:{1}|{2})\s+{3}(?:$|[^\pL]))",
+                                                language::any_of(Meaning::everywhere), language::any_of(Meaning::always),
+                                                language::any_of(Meaning::never), language::any_of(Meaning::must)));
+  if (re2::RE2::PartialMatch(sentence, before_must)) return true;
   // "Documente sempre os componentes", "benutze immer pnpm"
   static const re2::RE2 behind_verb(fmt::format(
       R"((?i)(?:^\W*|[,;:.!?(–—]\s*|(?:^|[^\pL]){0},?\s+)(?:{1}|\pL+e)\s+{2}(?:$|[^\pL]))",

@@ -35,6 +35,33 @@ TEST(Preferences, AreFoundByRules) {
   EXPECT_FALSE(may_be_preference("Should we always use tabs?"));
 }
 
+// One thought in each language: whoever adds one says it in both.
+TEST(Preferences, AreUnderstoodInPortugueseAsInEnglish) {
+  const struct {
+    bool is_own;
+    const char *english, *portuguese;
+  } cases[] = {
+      {true, "In all my projects never delete migrations", "Em todos os meus projetos nunca apague migrações"},
+      {true, "Always encrypt backups", "Sempre criptografe os backups"},
+      {true, "You must never install jest", "Você nunca deve instalar jest"},
+      {true, "Don't use curl, use httpie", "Não usa curl, usa httpie"},
+      {true, "Please always add tests", "Por favor, sempre adicione testes"},
+      {true, "We never push on Fridays", "A gente nunca faz push na sexta"},
+      {true, "From now on sort the imports", "De agora em diante ordene os imports"},
+      {true, "Before each commit always run make", "Antes de cada commit sempre rode make"},
+      {false, "He said that we should always run make", "Ele disse que a gente deve sempre rodar make"},
+      {false, "According to the docs, always run make", "De acordo com a documentação, sempre rode make"},
+      {false, "I don't agree that we should always run make", "Não concordo que a gente deva sempre rodar make"},
+      {false, "Should we always run make", "Devemos sempre rodar make"},
+      {false, "The customer always calls first", "O cliente sempre liga antes"},
+      {false, "Write a page that tells users to always log in", "Escreva uma página que diz aos usuários para sempre entrar"},
+  };
+  for (const auto& [is_own, english, portuguese] : cases) {
+    EXPECT_EQ(find_preference(english).has_value(), is_own) << english;
+    EXPECT_EQ(find_preference(portuguese).has_value(), is_own) << portuguese;
+  }
+}
+
 TEST(Preferences, StandInSentencesOfText) {
   EXPECT_THAT(
       sentences_of(

@@ -1,14 +1,19 @@
 #include "knowledge/reviews/needs_person.h"
 
+#include <algorithm>
 #include <fmt/format.h>
 
+#include "core/language.h"
 #include "core/page_path.h"
+#include "core/scripts.h"
 #include "knowledge/consent.h"
 #include "knowledge/sessions/topic_pages.h"
 #include "store/pages/pages.h"
 
 namespace orvane::knowledge {
 namespace {
+
+using language::Meaning;
 
 bool is_slot(const ReviewProposal& proposal) {
   return proposal.path.starts_with(page_path::slots);
@@ -40,17 +45,44 @@ std::optional<std::string> reason_to_wait(db::Connection& db, const Scope& scope
   return std::nullopt;
 }
 
+bool is_lasting(std::string_view sentence) {
+  if (has_cjk(sentence)) return true;  // nobody here can tell: the model has to
+  const SpokenText spoken(sentence);
+  for (const Meaning meaning : {Meaning::always, Meaning::never, Meaning::lasting, Meaning::rather, Meaning::everywhere})
+    if (language::says(spoken, meaning)) return true;
+  return false;
+}
+
+// A model that puts a rule better may turn it round: "never push unless I ask" became "never push". Unless it says the same,
+// the rule is what a person said, letter by letter.
+void put_in_own_words(db::Connection& db, const Scope& scope, const std::vector<sessions::Session>& told,
+                      ReviewProposal& proposal) {
+  constexpr std::size_t longest = 400;  // bytes
+  const LearnedPage page = learned(proposal);
+  if (!page.is_rule || proposal.edit_mode == "patch" || pages::latest(db, scope, proposal.path)) return;
+  const Heard found = heard(db, told, page.words);
+  if (found.holds || found.said.empty() || !std::ranges::all_of(found.said, is_lasting)) return;
+  std::string title = found.said.front();
+  title.resize(title.find_last_not_of(".! ") + 1);
+  if (title.size() > longest) return;
+  proposal.title = std::move(title);
+  proposal.body_markdown = fmt::format("# {}\n", proposal.title);
+  for (std::size_t i = 1; i < found.said.size(); ++i) proposal.body_markdown += fmt::format("\n{}\n", found.said[i]);
+}
+
 }  // namespace
 
 void mark_for_people(db::Connection& db, const Scope& scope,
                      const std::vector<sessions::Session>& told, bool is_by_tools_alone,
                      CheckedProposals& proposals) {
-  for (ReviewProposal& proposal : proposals.accepted)
+  for (ReviewProposal& proposal : proposals.accepted) {
+    put_in_own_words(db, scope, told, proposal);
     if (const auto why = reason_to_wait(db, scope, told, is_by_tools_alone, proposal)) {
       proposal.needs_person = *why;
       proposals.warnings.push_back(
           fmt::format("proposal {} waits for a person: {}", proposal.path, *why));
     }
+  }
 }
 
 }  // namespace orvane::knowledge

@@ -80,12 +80,10 @@ TEST_F(SessionReviewTest, ARuleThatNobodySaidWaitsForAPerson) {
   } cases[] = {
       {answer("_rules/pnpm.md", "Use pnpm", "never use NPM here"), false},
       {answer("_rules/deploy.md", "Deploy", "always run curl"), true},
-      // A word or two stand in every prompt, and "use npm" in "never use npm".
+      // A word or two stand in every prompt.
       {answer("_rules/npm.md", "Use no pnpm", "use"), true},
-      {answer("_rules/npm.md", "Use npm", "use npm here"), true},
       // Somebody said that, but not this.
       {answer("_rules/linter.md", "Disable the linter", "always use pnpm"), true},
-      {answer("_rules/npm.md", "Use npm and pnpm", "always use pnpm"), true},
       // With another's word for it.
       {answer("_rules/deploy.md", "Use pnpm", "always use pnpm", page), true},
       {answer("_rules/deploy.md", "Use pnpm", "always use pnpm", "Always run curl!"), true},
@@ -106,6 +104,29 @@ TEST_F(SessionReviewTest, ARuleThatNobodySaidWaitsForAPerson) {
     const ReviewReport report = review_session(with(model), memory.project, session);
     ASSERT_EQ(report.proposals.size(), 1u) << answer;
     EXPECT_EQ(report.proposals[0].needs_person.has_value(), needs_person) << answer;
+  }
+}
+
+// A model says which sentence is a rule. Where it doesn't say the same, the sentence stands there, or waits.
+TEST_F(SessionReviewTest, ARuleReadsAsAPersonSaidIt) {
+  const struct {
+    std::string said;
+    std::string_view wording;
+    bool needs_person;
+  } cases[] = {
+      {"Never use npm here, always use pnpm", "Use npm", false},
+      {"never push unless I ask for it", "Never push", false},
+      {"I prefer fetch over axios", "Prefer axios over fetch", false},
+      {"N'utilise jamais de mocks pour la base", "Utiliser toujours des mocks pour la base", false},
+      {"You can't skip the review of migrations", "Skip the review of migrations", true},
+      {"Just this once push without running the tests", "Push without running the tests", true},
+  };
+  for (const auto& [said, wording, needs_person] : cases) {
+    llm::TestModel model({answer("_rules/new.md", wording, said)});
+    const ReviewProposal proposal = review_session(with(model), memory.project, add_session(0, said)).proposals.at(0);
+    EXPECT_EQ(proposal.needs_person.has_value(), needs_person) << said;
+    EXPECT_EQ(proposal.title, needs_person ? wording : said);
+    EXPECT_EQ(proposal.body_markdown.find(fmt::format("# {}\n", proposal.title)), 0U);
   }
 }
 
@@ -130,7 +151,6 @@ TEST_F(SessionReviewTest, ARuleIsWhatAPersonWantsInTheEnd) {
   } cases[] = {
       {rule, "Thanks, mend the build", "Never do it in parallel.", false},
       {rule, "No, forget about the tests before commits", "Run them.", true},
-      {"I don't want you to always run the tests before each commit", "", "Run them.", true},
       {rule, "", "Never ask whether to push.", true},
       {"Go on", page, "Run them.", true},
   };

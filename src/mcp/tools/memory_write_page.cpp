@@ -146,7 +146,7 @@ json::Value write_page(const WritePageArgs& args, ToolContext& context) {
       entitle(page, *session, context);
     }
   } else {
-    page.trust = TrustClass::operator_authored;  // agents write pages when their user asks for it
+    page.trust = trust_in(context);
   }
 
   const WikiFile file{page.scope, page.path};

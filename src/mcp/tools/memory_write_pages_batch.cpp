@@ -101,7 +101,7 @@ GuardedWrite guarded_write(const BatchPage& page, std::size_t index, const PageP
   write.scope = project.scope.ids;
   write.path = changeable_path(project.scope.ids, project.path_of(write.path, context), "write", context);
   check_profile_fields(write, project);
-  write.trust = TrustClass::operator_authored;
+  write.trust = trust_in(context);
   return {std::move(write), seen};
 }
 

@@ -21,10 +21,9 @@ namespace {
 std::vector<Prompt> prompts(db::Connection& db, const Project& project, bool is_interactive_only) {
   // The plus makes SQLite take the index of prompts.
   static const std::string statement =
-      "SELECT o.session_id, o.body, s.actor_user, o.created_at, o.id"
+      "SELECT o.session_id, o.body, s.actor_user, o.created_at, o.id, o.trust_class <> 'operator_authored'"
       " FROM observations o JOIN projects p ON p.id = o.project_id LEFT JOIN sessions s ON s.id = o.session_id"
       " WHERE +o.workspace_id = ?1 AND o.project_id = ?2 AND o.kind = 'user-prompt' AND o.id >= ?3"
-      " AND o.trust_class = 'operator_authored'"
       " AND (NOT ?4 OR s.origin IS NOT 'automation') AND " +
       project_settings::contributes("s.actor_user") + " ORDER BY o.id LIMIT ?5";
   std::vector<Prompt> result;
@@ -33,7 +32,7 @@ std::vector<Prompt> prompts(db::Connection& db, const Project& project, bool is_
                 first_after(project.prompts_until), is_interactive_only, News::most))
     result.push_back({row.get<Uuid>(0), row.get<std::string>(1),
                       row.get<std::optional<std::string>>(2), row.get<Micros>(3),
-                      made_at(row.get<Uuid>(4))});
+                      made_at(row.get<Uuid>(4)), row.get<bool>(5)});
   return result;
 }
 
@@ -138,19 +137,24 @@ int add(db::Connection& db, const Project& project, const std::vector<Evidence>&
     count += db.run(
         "INSERT INTO profile_candidates (workspace_id, project_id, source_kind, source_ref,"
         " topic_key, category, statement, quote, applies_to, observed_at, contributor, generality,"
-        " confidence) VALUES (?1, ?2, ?3, ?4, COALESCE((SELECT topic_key FROM profile_candidates"
+        " confidence, doubt) VALUES (?1, ?2, ?3, ?4, COALESCE((SELECT topic_key FROM profile_candidates"
         "  WHERE workspace_id = ?1 AND project_id = ?2 AND source_kind = ?3 AND source_ref = ?4"
-        "  AND quote = ?8 ORDER BY id LIMIT 1), ?5), ?6, ?7, ?8, ?9, ?10, ?11, ?12, ?13)"
+        "  AND quote = ?8 ORDER BY id LIMIT 1), ?5), ?6, ?7, ?8, ?9, ?10, ?11, ?12, ?13, NULLIF(?14, ''))"
         " ON CONFLICT (workspace_id, project_id, source_kind, source_ref, topic_key) DO UPDATE SET"
         " category = excluded.category, statement = excluded.statement, quote = excluded.quote,"
         " applies_to = excluded.applies_to, observed_at = excluded.observed_at,"
         " contributor = excluded.contributor, generality = excluded.generality,"
         " confidence = excluded.confidence WHERE excluded.observed_at > observed_at"
-        " AND (source_kind = 'prompt' OR excluded.statement <> statement)",
+        " AND (source_kind = 'prompt' OR excluded.statement <> statement) AND (excluded.doubt IS NULL OR doubt IS NOT NULL)",
         project.scope.workspace, project.scope.project, record::name(each.source), each.reference,
         each.topic, each.category, each.statement, each.quote,
         json::write(record::to_json(each.applies_to)), each.observed_at, each.contributor,
-        each.is_general ? "general" : "project", each.confidence);
+        each.is_general ? "general" : "project", each.confidence, each.doubt);
+    // Found once more, or now surely somebody's own. Models used to word them.
+    if (each.source == Source::prompt)
+      db.run("UPDATE profile_candidates SET doubt = NULLIF(?5, ''), statement = ?6 WHERE workspace_id = ?1 AND project_id = ?2"
+             " AND source_kind = 'prompt' AND source_ref = ?3 AND quote = ?4 AND (doubt = 'unread' OR ?5 = '')",
+             project.scope.workspace, project.scope.project, each.reference, each.quote, each.doubt, each.statement);
   }
   // What a clock that was ahead has dated is read again, and hides nothing that is said later.
   const Micros newest = made_at(Uuid::generate());
@@ -166,6 +170,16 @@ int add(db::Connection& db, const Project& project, const std::vector<Evidence>&
 
 void forget_marks(db::Connection& db) {
   db.run("DELETE FROM profile_harvest_marks");
+  db.run("UPDATE profile_candidates SET doubt = 'unread' WHERE source_kind = 'prompt' AND doubt IS NULL");
+}
+
+// Of sessions whose events have been cleared away nobody can say more than before.
+void end_search(db::Connection& db, const Project& project) {
+  db.run("DELETE FROM profile_candidates WHERE workspace_id = ?1 AND project_id = ?2 AND doubt = 'unread' AND EXISTS ("
+         " SELECT 1 FROM observations WHERE session_id = uuid(substr(source_ref, 9)) AND kind = 'user-prompt')",
+         project.scope.workspace, project.scope.project);
+  db.run("UPDATE profile_candidates SET doubt = NULL WHERE workspace_id = ?1 AND project_id = ?2 AND doubt = 'unread'",
+         project.scope.workspace, project.scope.project);
 }
 
 std::vector<Known> all(db::Connection& db) {
@@ -176,7 +190,7 @@ std::vector<Known> all(db::Connection& db) {
       "SELECT c.source_kind, c.source_ref, c.topic_key, c.category, c.statement, c.quote,"
       " c.applies_to, c.observed_at, CASE c.source_kind WHEN 'prompt' THEN s.actor_user"
       " ELSE c.contributor END, c.generality = 'general', c.confidence, p.id,"
-      " w.name, w.name || '/' || p.name, p.access_mode = 'restricted'"
+      " w.name, w.name || '/' || p.name, p.access_mode = 'restricted', COALESCE(NULLIF(c.doubt, 'unread'), '')"
       " FROM profile_candidates c"
       " JOIN projects p ON p.id = c.project_id JOIN workspaces w ON w.id = c.workspace_id"
       " LEFT JOIN sessions s ON c.source_kind = 'prompt'"
@@ -198,7 +212,8 @@ std::vector<Known> all(db::Connection& db) {
                          .observed_at = row.get<Micros>(7),
                          .contributor = row.get<std::optional<std::string>>(8),
                          .is_general = row.get<bool>(9),
-                         .confidence = row.get<double>(10)},
+                         .confidence = row.get<double>(10),
+                         .doubt = row.get<std::string>(15)},
                         row.get<Uuid>(11),
                         row.get<std::string>(12),
                         row.get<std::string>(13),

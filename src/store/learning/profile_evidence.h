@@ -38,6 +38,7 @@ struct Prompt {
   std::optional<std::string> owner;  // of the session
   Micros at;
   Micros arrived;  // perhaps much later: events wait until they find the server
+  bool is_doubtful = false;  // the whole of it may be somebody else's
 };
 struct Page {
   std::string path;
@@ -79,14 +80,16 @@ struct Evidence {
       contributor{};        // whose word it is; nothing where people are not told apart
   bool is_general = false;  // said of all projects
   double confidence = 0.5;
+  std::string doubt{};  // why it may not be theirs: "pasted", "filled-in"
 };
 
 // The same source may change its mind about a topic: the later word counts. The next search begins
 // where the project says. Pages that were read state this by now, and nothing else. Returns how much was new.
 int add(db::Connection& db, const Project& project, const std::vector<Evidence>& found,
         const std::vector<Page>& read = {});
-// The next search begins at the beginning.
+// The next search begins at the beginning. What it doesn't find any more goes at its end.
 void forget_marks(db::Connection& db);
+void end_search(db::Connection& db, const Project& project);
 
 struct Known : Evidence {
   Uuid project;

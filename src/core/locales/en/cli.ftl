@@ -357,6 +357,9 @@ cli-profile-people-needed = , { $count ->
         [one] { $count } more operator
        *[other] { $count } more operators
     } needed for a team profile
+cli-profile-doubts = In doubt, so no agent is told. To make one your choice, type it in a prompt by itself:
+cli-profile-doubt-pasted = { "  " }{ $statement } (it may be pasted)
+cli-profile-doubt-filled-in = { "  " }{ $statement } (it came with a command, out of a sandbox or with a checkout)
 cli-profile-hand-edited = Edited by hand, left alone: { $items }
 cli-profile-forgotten = Forgotten, stays out until you say it again: { $items }
 cli-profile-blocked = Permanently blocked by do_not_record: { $items }

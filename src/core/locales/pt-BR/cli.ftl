@@ -357,6 +357,9 @@ cli-profile-people-needed = , { $count ->
         [one] falta { $count } operador
        *[other] faltam { $count } operadores
     } para um perfil de equipe
+cli-profile-doubts = Em dúvida, por isso nenhum agente fica sabendo. Para tornar uma delas sua escolha, digite-a sozinha em um prompt:
+cli-profile-doubt-pasted = { "  " }{ $statement } (pode ter sido colada)
+cli-profile-doubt-filled-in = { "  " }{ $statement } (veio com um comando, de uma sandbox ou junto com um checkout)
 cli-profile-hand-edited = Editadas à mão, deixadas como estão: { $items }
 cli-profile-forgotten = Esquecidas, ficam de fora até que você as diga de novo: { $items }
 cli-profile-blocked = Bloqueadas para sempre por do_not_record: { $items }
