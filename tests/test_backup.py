@@ -150,11 +150,16 @@ class BackupTest(TestCase):
     def test_a_lost_database_is_made_anew_and_reset_begins_anew(self):
         server = self.start_server()
         self.write("notes/plan.md", "sell apples")
+        self.write("notes/plan.md", "sell quokkas", project="client")
+        self.checked("project", "access", "--project", "shop", "--mode", "restricted")
+        self.checked("purge-project", "--project", "client", "--confirm")
         server.stop()
         self.assertIn("non-empty SQLite store (workspaces=1", self.run_program(
             "--data-dir", self.data("data"), "reindex").stderr)
         os.rename(self.data("data/db"), self.data("db-lost"))
-        self.assertIn("reindexed 1 pages across", self.checked("reindex"))
+        reindexed = self.run_program("--data-dir", self.data("data"), "reindex")
+        self.assertIn("reindexed 1 pages across", reindexed.stdout)
+        self.assertIn("1 project(s) are closed", reindexed.stderr)
         self.start_server()
         self.assertIn("sell apples", self.checked("read-page", "--project", "shop", "notes/plan.md"))
         self.servers[-1].stop()

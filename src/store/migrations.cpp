@@ -180,6 +180,7 @@ constexpr Migration migrations[] = {
     {129, "workstreams_have_owners"},
     {130, "listed_messages"},
     {131, "runs_by_session"},
+    {135, "events_that_leave_ledgers"},
     {138, "pages_of_open_sessions"},
     {139, "conversations_begun_anew"},
     {140, "vectors_without_events"},

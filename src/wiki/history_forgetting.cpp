@@ -3,6 +3,7 @@
 #include <git2/sys/mempack.h>
 #include <git2/sys/odb_backend.h>
 
+#include <algorithm>
 #include <map>
 #include <optional>
 #include <vector>
@@ -17,7 +18,6 @@ namespace {
 
 namespace fs = std::filesystem;
 
-using Names = std::vector<std::string>;  // on the way to what is to go
 using git::Reference;
 using Tag = std::unique_ptr<git_tag, git::Free<git_tag_free>>;
 using PackBuilder = std::unique_ptr<git_packbuilder, git::Free<git_packbuilder_free>>;
@@ -38,26 +38,64 @@ void write_into_memory(git_repository* repository) {
   git::check(result);
 }
 
+// What is to go, by the names on the way there: thousands of paths cost no more than one.
+struct Path {
+  std::map<std::string, Path, std::less<>> below;  // "*" is any name
+  bool goes = false;
+
+  void add(std::string_view path) {
+    Path* place = this;
+    for (const std::string_view name : text::split(path, '/')) place = &place->below[std::string(name)];
+    place->goes = true;
+  }
+};
+// Those that lead to a folder: one that names it, and others for any.
+using Ways = std::vector<const Path*>;
+
+Ways next(const Ways& ways, std::string_view name) {
+  Ways found;
+  for (const Path* way : ways)
+    for (const std::string_view key : {name, std::string_view("*")})
+      if (const auto below = way->below.find(key); below != way->below.end()) found.push_back(&below->second);
+  return found;
+}
+bool ends(const Ways& ways) {
+  return std::ranges::any_of(ways, [](const Path* way) { return way->goes; });
+}
+
 // Trees without some of their files. Most commits share most of their folders, so each is looked at once.
 class Pruning {
  public:
-  Pruning(git_repository* repository, Names names) : repository_(repository), names_(std::move(names)) {}
+  Pruning(git_repository* repository, const std::set<std::string>& paths) : repository_(repository) {
+    for (const std::string& path : paths) all_.add(path);
+  }
 
   // Nothing when nothing is left of it.
-  std::optional<git_oid> without(const git_oid& tree, std::size_t depth = 0) {
-    const auto known = done_.find({depth, tree});
-    if (known != done_.end()) return known->second;
-    return done_[{depth, tree}] = prune(tree, depth);
+  std::optional<git_oid> without(const git_oid& tree) { return without(tree, {&all_}); }
+
+  bool takes(std::string_view path) const {
+    Ways ways = {&all_};
+    for (const std::string_view name : text::split(path, '/')) {
+      ways = next(ways, name);
+      if (ends(ways)) return true;
+    }
+    return false;
   }
 
  private:
   struct Order {
-    bool operator()(const std::pair<std::size_t, git_oid>& one, const std::pair<std::size_t, git_oid>& other) const {
+    bool operator()(const std::pair<Ways, git_oid>& one, const std::pair<Ways, git_oid>& other) const {
       return one.first != other.first ? one.first < other.first : Before()(one.second, other.second);
     }
   };
 
-  std::optional<git_oid> prune(const git_oid& id, std::size_t depth) {
+  std::optional<git_oid> without(const git_oid& tree, const Ways& ways) {
+    const auto known = done_.find({ways, tree});
+    if (known != done_.end()) return known->second;
+    return done_[{ways, tree}] = prune(tree, ways);
+  }
+
+  std::optional<git_oid> prune(const git_oid& id, const Ways& ways) {
     const auto tree = git::make<git::Tree>(git_tree_lookup, repository_, &id);
     git::TreeBuilder changed;
     const auto change = [&] {
@@ -67,11 +105,12 @@ class Pruning {
     for (std::size_t i = 0; i < git_tree_entrycount(tree.get()); ++i) {
       const git_tree_entry* entry = git_tree_entry_byindex(tree.get(), i);
       const char* name = git_tree_entry_name(entry);
-      if (names_[depth] != "*" && names_[depth] != name) continue;
-      if (depth + 1 == names_.size()) {
+      const Ways below = next(ways, name);
+      if (below.empty()) continue;
+      if (ends(below)) {
         git::check(git_treebuilder_remove(change(), name));
       } else if (git_tree_entry_type(entry) == GIT_OBJECT_TREE) {
-        const auto rest = without(*git_tree_entry_id(entry), depth + 1);
+        const auto rest = without(*git_tree_entry_id(entry), below);
         if (!rest)
           git::check(git_treebuilder_remove(change(), name));
         else if (!git_oid_equal(&*rest, git_tree_entry_id(entry)))
@@ -86,19 +125,13 @@ class Pruning {
   }
 
   git_repository* const repository_;
-  const Names names_;
-  std::map<std::pair<std::size_t, git_oid>, std::optional<git_oid>, Order> done_;
+  Path all_;
+  std::map<std::pair<Ways, git_oid>, std::optional<git_oid>, Order> done_;
 };
 
 class Rewriting {
  public:
-  Rewriting(git_repository* repository, const std::set<std::string>& paths) : repository_(repository) {
-    for (const std::string& path : paths) {
-      Names names;
-      for (const std::string_view name : text::split(path, '/')) names.emplace_back(name);
-      prunings_.emplace_back(repository, std::move(names));
-    }
-  }
+  Rewriting(git_repository* repository, Pruning& pruning) : repository_(repository), pruning_(pruning) {}
 
   // All commits that a branch or a tag leads to.
   void run() {
@@ -114,15 +147,6 @@ class Rewriting {
   }
 
  private:
-  std::optional<git_oid> prune(git_oid tree) {
-    for (Pruning& pruning : prunings_) {
-      const auto rest = pruning.without(tree);
-      if (!rest) return std::nullopt;
-      tree = *rest;
-    }
-    return tree;
-  }
-
   std::optional<git_oid> rewrite(const git_oid& id) {
     const auto commit = git::make<git::Commit>(git_commit_lookup, repository_, &id);
     std::vector<git::Commit> parents;
@@ -134,7 +158,7 @@ class Rewriting {
       if (now) parents.push_back(git::make<git::Commit>(git_commit_lookup, repository_, &*now));
     }
     const git_oid& former_tree = *git_commit_tree_id(commit.get());
-    auto tree = prune(former_tree);
+    auto tree = pruning_.without(former_tree);
     const bool has_lost = !tree || !git_oid_equal(&*tree, &former_tree);
     if (is_same && !has_lost) return id;
     if (!tree && parents.empty()) return std::nullopt;
@@ -148,15 +172,19 @@ class Rewriting {
     const auto files = git::make<git::Tree>(git_tree_lookup, repository_, &*tree);
     std::vector<const git_commit*> before;
     for (const git::Commit& parent : parents) before.push_back(parent.get());
+    // "memory_write_page: notes/takeover.md"
+    std::string message = git_commit_message_raw(commit.get());
+    if (has_lost && git_commit_author(commit.get())->email == std::string_view(git::email))
+      message = message.substr(0, message.find(':'));
     git_oid written;
     git::check(git_commit_create(&written, repository_, nullptr, git_commit_author(commit.get()),
                                  git_commit_committer(commit.get()), git_commit_message_encoding(commit.get()),
-                                 git_commit_message_raw(commit.get()), files.get(), before.size(), before.data()));
+                                 message.c_str(), files.get(), before.size(), before.data()));
     return written;
   }
 
   git_repository* const repository_;
-  std::vector<Pruning> prunings_;
+  Pruning& pruning_;
   std::map<git_oid, std::optional<git_oid>, Before> heirs_;
 };
 
@@ -202,8 +230,9 @@ std::vector<Tip> tips(git_repository* repository, const Rewriting& rewriting) {
   return tips;
 }
 
-// All that is left, in one new pack, whose name is returned. People may have added files that no commit has yet.
-std::string write_rest(git_repository* repository, const std::vector<Tip>& tips) {
+// All that is left, in one new pack, whose name is returned. People may have added files that no commit has yet. What is
+// to go may still be among them, after a kill.
+std::string write_rest(git_repository* repository, const std::vector<Tip>& tips, const Pruning& pruning) {
   const auto pack = git::make<PackBuilder>(git_packbuilder_new, repository);
   const auto walk = git::make<git::Revwalk>(git_revwalk_new, repository);
   for (const Tip& tip : tips) {
@@ -213,8 +242,16 @@ std::string write_rest(git_repository* repository, const std::vector<Tip>& tips)
   }
   git::check(git_packbuilder_insert_walk(pack.get(), walk.get()));
   const auto index = git::make<git::Index>(git_repository_index, repository);
-  for (std::size_t i = 0; i < git_index_entrycount(index.get()); ++i)
-    git_packbuilder_insert(pack.get(), &git_index_get_byindex(index.get(), i)->id, nullptr);
+  std::vector<std::string> gone;
+  for (std::size_t i = 0; i < git_index_entrycount(index.get()); ++i) {
+    const git_index_entry* const entry = git_index_get_byindex(index.get(), i);
+    if (pruning.takes(entry->path))
+      gone.emplace_back(entry->path);
+    else
+      git_packbuilder_insert(pack.get(), &entry->id, nullptr);
+  }
+  for (const std::string& path : gone) git::check(git_index_remove_bypath(index.get(), path.c_str()));
+  if (!gone.empty()) git::check(git_index_write(index.get()));
   if (git_packbuilder_object_count(pack.get()) == 0) return {};
   git::check(git_packbuilder_write(pack.get(), nullptr, 0, nullptr, nullptr));
   return fmt::format("pack-{}", git_packbuilder_name(pack.get()));
@@ -238,10 +275,11 @@ void forget_in_history(const fs::path& root, const std::set<std::string>& paths)
   std::set<std::string> all_paths = paths;
   all_paths.merge(former_folders(repository.get(), paths));
   write_into_memory(repository.get());
-  Rewriting rewriting(repository.get(), all_paths);
+  Pruning pruning(repository.get(), all_paths);
+  Rewriting rewriting(repository.get(), pruning);
   rewriting.run();
   const std::vector<Tip> all = tips(repository.get(), rewriting);
-  const std::string rest = write_rest(repository.get(), all);
+  const std::string rest = write_rest(repository.get(), all, pruning);
   files::flush_tree(git_dir / "objects" / "pack");
 
   for (const auto& [reference, heir, target] : all) {
