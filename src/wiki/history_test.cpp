@@ -19,6 +19,7 @@ using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::Not;
 using testing::SizeIs;
 
 struct HistoryTest : testing::Test {
@@ -66,6 +67,19 @@ TEST_F(HistoryTest, WhatIsForgottenIsInNoCommit) {
   restart();
   files.write("w/q/b.md", "b2");
   EXPECT_TRUE(history->commit("goes on"));
+}
+
+TEST_F(HistoryTest, WhatIsForgottenAfterAKillIsInNoObject) {
+  files.write("w/p/sessions/1.md", "private");
+  files.write("w/p/a.md", "public");
+  history->commit("memory_write_page: about the takeover");
+  // Nobody has told git that the file is gone.
+  std::filesystem::remove(root / "w/p/sessions/1.md");
+  files.take_reported();
+  restart();
+  history->forget({"*/*/sessions/1.md", "*/*/sessions/2.md"});
+  EXPECT_THAT(git({"cat-file", "--batch-all-objects", "--batch"}), Not(HasSubstr("private")));
+  EXPECT_THAT(story(), ElementsAre("memory_write_page"));
 }
 
 TEST_F(HistoryTest, ACommitTakesWhatChanged) {
