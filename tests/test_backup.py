@@ -44,6 +44,13 @@ class BackupTest(TestCase):
         self.assertNotIn("wiki/passwd.md", names)
         self.assertNotIn("backup.unfinished", os.listdir(self.data("data")))
 
+        # A file that others may read stays one. What is protected is not replaced, and no folder is.
+        os.chmod(archive, 0o640)
+        self.checked("backup", "--to", archive)
+        self.assertEqual(stat.S_IMODE(os.stat(archive).st_mode), 0o640)
+        folder = self.run_program("--data-dir", self.data("data"), "backup", "--to", self.data("backups"))
+        self.assertIn("output path is a directory", folder.stderr)
+
         # What cannot be fetched leaves an earlier backup alone.
         server.stop()
         failed = self.run_program("--data-dir", self.data("data"), "backup", "-o", archive)

@@ -133,11 +133,12 @@ class Rewriting {
  public:
   Rewriting(git_repository* repository, Pruning& pruning) : repository_(repository), pruning_(pruning) {}
 
-  // All commits that a branch or a tag leads to.
-  void run() {
+  // All commits that a branch or a tag leads to, but for those before `known`.
+  void run(const std::vector<git_oid>& known) {
     const auto walk = git::make<git::Revwalk>(git_revwalk_new, repository_);
     git::check(git_revwalk_sorting(walk.get(), GIT_SORT_TOPOLOGICAL | GIT_SORT_REVERSE));
     git::check(git_revwalk_push_glob(walk.get(), "refs/*"));
+    for (const git_oid& commit : known) git::check(git_revwalk_hide(walk.get(), &commit));
     for (git_oid id; git_revwalk_next(&id, walk.get()) == 0;) heirs_[id] = rewrite(id);
   }
   // The commit in its place; nothing when it and all before it are gone.
@@ -190,6 +191,7 @@ class Rewriting {
 
 struct Tip {
   Reference reference;
+  git_oid former;                 // commit
   std::optional<git_oid> heir;    // of the commit that it stands for
   std::optional<git_oid> target;  // the same, or a tag with an author and a text that stands between them
 };
@@ -224,15 +226,15 @@ std::vector<Tip> tips(git_repository* repository, const Rewriting& rewriting) {
     const git_oid& former = *git_object_id(commit);
     const auto heir = rewriting.heir(former);
     const auto target = heir ? std::optional(target_of(repository, found, former, *heir)) : std::nullopt;
-    tips.push_back({std::move(reference), heir, target});
+    tips.push_back({std::move(reference), former, heir, target});
   }
   git_strarray_dispose(&names);
   return tips;
 }
 
-// All that is left, in one new pack, whose name is returned. People may have added files that no commit has yet. What is
-// to go may still be among them, after a kill.
-std::string write_rest(git_repository* repository, const std::vector<Tip>& tips, const Pruning& pruning) {
+// What is left, in a new pack, whose name is returned: all that the tips lead to, but for what is in the pack of `known`.
+std::string write_pack(git_repository* repository, const std::vector<Tip>& tips, const std::vector<Tip>& known,
+                       const std::vector<git_oid>& more) {
   const auto pack = git::make<PackBuilder>(git_packbuilder_new, repository);
   const auto walk = git::make<git::Revwalk>(git_revwalk_new, repository);
   for (const Tip& tip : tips) {
@@ -240,21 +242,38 @@ std::string write_rest(git_repository* repository, const std::vector<Tip>& tips,
     git::check(git_revwalk_push(walk.get(), &*tip.heir));
     if (!git_oid_equal(&*tip.heir, &*tip.target)) git::check(git_packbuilder_insert(pack.get(), &*tip.target, nullptr));
   }
+  for (const Tip& tip : known)
+    if (tip.heir) git::check(git_revwalk_hide(walk.get(), &*tip.heir));
   git::check(git_packbuilder_insert_walk(pack.get(), walk.get()));
-  const auto index = git::make<git::Index>(git_repository_index, repository);
-  std::vector<std::string> gone;
-  for (std::size_t i = 0; i < git_index_entrycount(index.get()); ++i) {
-    const git_index_entry* const entry = git_index_get_byindex(index.get(), i);
-    if (pruning.takes(entry->path))
-      gone.emplace_back(entry->path);
-    else
-      git_packbuilder_insert(pack.get(), &entry->id, nullptr);
-  }
-  for (const std::string& path : gone) git::check(git_index_remove_bypath(index.get(), path.c_str()));
-  if (!gone.empty()) git::check(git_index_write(index.get()));
+  for (const git_oid& object : more) git_packbuilder_insert(pack.get(), &object, nullptr);
   if (git_packbuilder_object_count(pack.get()) == 0) return {};
   git::check(git_packbuilder_write(pack.get(), nullptr, 0, nullptr, nullptr));
   return fmt::format("pack-{}", git_packbuilder_name(pack.get()));
+}
+
+// What is to go may still stand in git's index, after a kill. Returns what people have added there and no commit has yet.
+std::vector<git_oid> clean_index(git_repository* repository, const Pruning& pruning, const std::optional<git_oid>& head) {
+  std::vector<std::string> gone;
+  const auto index = git::make<git::Index>(git_repository_index, repository);
+  git::check(git_index_read(index.get(), 0));
+  for (std::size_t i = 0; i < git_index_entrycount(index.get()); ++i) {
+    const char* const path = git_index_get_byindex(index.get(), i)->path;
+    if (pruning.takes(path)) gone.emplace_back(path);
+  }
+  for (const std::string& path : gone) git::check(git_index_remove_bypath(index.get(), path.c_str()));
+  if (!gone.empty()) git::check(git_index_write(index.get()));
+
+  git::Tree latest;
+  if (head) {
+    const auto commit = git::make<git::Commit>(git_commit_lookup, repository, &*head);
+    latest = git::make<git::Tree>(git_commit_tree, commit.get());
+  }
+  const auto diff = git::make<git::Diff>(git_diff_tree_to_index, repository, latest.get(), index.get(), nullptr);
+  std::vector<git_oid> added;
+  for (std::size_t i = 0; i < git_diff_num_deltas(diff.get()); ++i)
+    if (const git_oid& file = git_diff_get_delta(diff.get(), i)->new_file.id; !git_oid_is_zero(&file))
+      added.push_back(file);
+  return added;
 }
 
 std::set<fs::path> stored_objects(const fs::path& objects) {
@@ -266,23 +285,53 @@ std::set<fs::path> stored_objects(const fs::path& objects) {
 
 }  // namespace
 
-void forget_in_history(const fs::path& root, const std::set<std::string>& paths) {
-  git::check_is_free(root);
-  const fs::path git_dir = root / ".git";
-  const git::Repository repository = git::open(root);
-  if (!git::head(repository.get())) return;
-  const std::set<fs::path> former = stored_objects(git_dir / "objects");
-  std::set<std::string> all_paths = paths;
-  all_paths.merge(former_folders(repository.get(), paths));
-  write_into_memory(repository.get());
-  Pruning pruning(repository.get(), all_paths);
-  Rewriting rewriting(repository.get(), pruning);
-  rewriting.run();
-  const std::vector<Tip> all = tips(repository.get(), rewriting);
-  const std::string rest = write_rest(repository.get(), all, pruning);
-  files::flush_tree(git_dir / "objects" / "pack");
+struct HistoryForgetting::State {
+  State(const fs::path& root, const std::set<std::string>& paths)
+      : git_dir(root / ".git"), repository(git::open(root)), pruning(repository.get(), with_former_folders(paths)) {
+    write_into_memory(repository.get());
+  }
 
-  for (const auto& [reference, heir, target] : all) {
+  std::set<std::string> with_former_folders(std::set<std::string> paths) const {
+    paths.merge(former_folders(repository.get(), paths));
+    return paths;
+  }
+
+  const fs::path git_dir;
+  const git::Repository repository;
+  Pruning pruning;
+  Rewriting rewriting{repository.get(), pruning};
+  std::vector<Tip> written{};  // the branches and tags as they were then, whose history is in the pack
+  std::string pack{};
+};
+
+HistoryForgetting::HistoryForgetting(const fs::path& root, const std::set<std::string>& paths)
+    : root_(root), state_(std::make_unique<State>(root, paths)) {}
+HistoryForgetting::~HistoryForgetting() = default;
+
+void HistoryForgetting::rewrite() {
+  State& state = *state_;
+  state.rewriting.run({});
+  state.written = tips(state.repository.get(), state.rewriting);
+  state.pack = write_pack(state.repository.get(), state.written, {}, {});
+}
+
+void HistoryForgetting::take_place() {
+  git::check_is_free(root_);
+  State& state = *state_;
+  git_repository* const repository = state.repository.get();
+  // Another client may have tidied up, and found nobody who needs it.
+  const bool is_there = fs::exists(state.git_dir / "objects" / "pack" / (state.pack + ".pack"));
+  if (!is_there) state.written.clear();
+  std::vector<git_oid> known;
+  for (const Tip& tip : state.written) known.push_back(tip.former);
+  state.rewriting.run(known);
+  const std::vector<Tip> all = tips(repository, state.rewriting);
+  const auto head = git::head(repository);
+  const auto added = clean_index(repository, state.pruning, head ? state.rewriting.heir(*head) : std::nullopt);
+  const std::string rest = write_pack(repository, all, state.written, added);
+  files::flush_tree(state.git_dir / "objects" / "pack");
+
+  for (const auto& [reference, former, heir, target] : all) {
     git_reference* moved = nullptr;
     if (!target)
       git::check(git_reference_delete(reference.get()));
@@ -290,9 +339,9 @@ void forget_in_history(const fs::path& root, const std::set<std::string>& paths)
       git::check(git_reference_set_target(&moved, reference.get(), &*target, nullptr));
     git_reference_free(moved);
   }
-  for (const char* memory : {"logs", "ORIG_HEAD", "FETCH_HEAD"}) fs::remove_all(git_dir / memory);
-  for (const fs::path& file : former)
-    if (file.stem() != rest) fs::remove(file);
+  for (const char* memory : {"logs", "ORIG_HEAD", "FETCH_HEAD"}) fs::remove_all(state.git_dir / memory);
+  for (const fs::path& file : stored_objects(state.git_dir / "objects"))
+    if (file.stem() != rest && (!is_there || file.stem() != state.pack)) fs::remove(file);
 }
 
 }  // namespace orvane::wiki
