@@ -60,8 +60,8 @@ class WithPeople(harness.TestCase):
 class PeopleTest(WithPeople):
     def test_who_was_shut_out_stays_out_when_the_database_is_lost(self):
         server = self.start_server(**self.settings)
-        for name in ("ann", "ben"):
-            self.add(server, name, f"the word of {name}")
+        self.add(server, "ann", "the word of ann", role="root")
+        self.add(server, "ben", "the word of ben")
         self.assertEqual(server.request("POST", "/admin/users/ben/disable", headers=ROOT)[0], 200)
         server.stop()
         os.rename(os.path.join(server.data_dir, "db"), os.path.join(server.data_dir, "db-damaged"))
