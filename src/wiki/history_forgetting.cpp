@@ -10,6 +10,7 @@
 
 #include "base/files.h"
 #include "base/text.h"
+#include "wiki/errors.h"
 #include "wiki/former_folders.h"
 #include "wiki/git.h"
 
@@ -133,18 +134,19 @@ class Rewriting {
  public:
   Rewriting(git_repository* repository, Pruning& pruning) : repository_(repository), pruning_(pruning) {}
 
-  // All commits that a branch or a tag leads to, but for those before `known`.
-  void run(const std::vector<git_oid>& known) {
+  // All commits that these lead to, but for those that `known` did.
+  void run(const std::vector<git_oid>& heads, const std::vector<git_oid>& known) {
     const auto walk = git::make<git::Revwalk>(git_revwalk_new, repository_);
     git::check(git_revwalk_sorting(walk.get(), GIT_SORT_TOPOLOGICAL | GIT_SORT_REVERSE));
-    git::check(git_revwalk_push_glob(walk.get(), "refs/*"));
+    for (const git_oid& commit : heads) git::check(git_revwalk_push(walk.get(), &commit));
     for (const git_oid& commit : known) git::check(git_revwalk_hide(walk.get(), &commit));
     for (git_oid id; git_revwalk_next(&id, walk.get()) == 0;) heirs_[id] = rewrite(id);
   }
   // The commit in its place; nothing when it and all before it are gone.
   std::optional<git_oid> heir(const git_oid& commit) const {
     const auto found = heirs_.find(commit);
-    return found == heirs_.end() ? std::optional(commit) : found->second;
+    if (found == heirs_.end()) throw WikiError(WikiError::Kind::io, "another git client has just committed");
+    return found->second;
   }
 
  private:
@@ -191,7 +193,6 @@ class Rewriting {
 
 struct Tip {
   Reference reference;
-  git_oid former;                 // commit
   std::optional<git_oid> heir;    // of the commit that it stands for
   std::optional<git_oid> target;  // the same, or a tag with an author and a text that stands between them
 };
@@ -210,10 +211,11 @@ git_oid target_of(git_repository* repository, const git_reference* reference, co
   return written;
 }
 
-std::vector<Tip> tips(git_repository* repository, const Rewriting& rewriting) {
+// Branches and tags, with their commits.
+std::vector<std::pair<Reference, git_oid>> references(git_repository* repository) {
+  std::vector<std::pair<Reference, git_oid>> all;
   git_strarray names;
   git::check(git_reference_list(&names, repository));
-  std::vector<Tip> tips;
   for (std::size_t i = 0; i < names.count; ++i) {
     git_reference* found = nullptr;
     git_object* commit = nullptr;
@@ -223,27 +225,37 @@ std::vector<Tip> tips(git_repository* repository, const Rewriting& rewriting) {
         git_reference_peel(&commit, found, GIT_OBJECT_COMMIT) != 0)
       continue;
     const git::Object owner(commit);
-    const git_oid& former = *git_object_id(commit);
-    const auto heir = rewriting.heir(former);
-    const auto target = heir ? std::optional(target_of(repository, found, former, *heir)) : std::nullopt;
-    tips.push_back({std::move(reference), former, heir, target});
+    all.emplace_back(std::move(reference), *git_object_id(commit));
   }
   git_strarray_dispose(&names);
+  return all;
+}
+
+std::vector<git_oid> heads(git_repository* repository) {
+  std::vector<git_oid> commits;
+  for (const auto& [reference, commit] : references(repository)) commits.push_back(commit);
+  return commits;
+}
+
+std::vector<Tip> tips(git_repository* repository, const Rewriting& rewriting) {
+  std::vector<Tip> tips;
+  for (auto& [reference, commit] : references(repository)) {
+    const auto heir = rewriting.heir(commit);
+    const auto target = heir ? std::optional(target_of(repository, reference.get(), commit, *heir)) : std::nullopt;
+    tips.push_back({std::move(reference), heir, target});
+  }
   return tips;
 }
 
-// What is left, in a new pack, whose name is returned: all that the tips lead to, but for what is in the pack of `known`.
-std::string write_pack(git_repository* repository, const std::vector<Tip>& tips, const std::vector<Tip>& known,
-                       const std::vector<git_oid>& more) {
+// What is left, in a new pack, whose name is returned: all that the heads lead to, but for what `known` did.
+std::string write_pack(git_repository* repository, const Rewriting& rewriting, const std::vector<git_oid>& heads,
+                       const std::vector<git_oid>& known, const std::vector<git_oid>& more) {
   const auto pack = git::make<PackBuilder>(git_packbuilder_new, repository);
   const auto walk = git::make<git::Revwalk>(git_revwalk_new, repository);
-  for (const Tip& tip : tips) {
-    if (!tip.heir) continue;
-    git::check(git_revwalk_push(walk.get(), &*tip.heir));
-    if (!git_oid_equal(&*tip.heir, &*tip.target)) git::check(git_packbuilder_insert(pack.get(), &*tip.target, nullptr));
-  }
-  for (const Tip& tip : known)
-    if (tip.heir) git::check(git_revwalk_hide(walk.get(), &*tip.heir));
+  for (const git_oid& commit : heads)
+    if (const auto heir = rewriting.heir(commit)) git::check(git_revwalk_push(walk.get(), &*heir));
+  for (const git_oid& commit : known)
+    if (const auto heir = rewriting.heir(commit)) git::check(git_revwalk_hide(walk.get(), &*heir));
   git::check(git_packbuilder_insert_walk(pack.get(), walk.get()));
   for (const git_oid& object : more) git_packbuilder_insert(pack.get(), &object, nullptr);
   if (git_packbuilder_object_count(pack.get()) == 0) return {};
@@ -300,7 +312,7 @@ struct HistoryForgetting::State {
   const git::Repository repository;
   Pruning pruning;
   Rewriting rewriting{repository.get(), pruning};
-  std::vector<Tip> written{};  // the branches and tags as they were then, whose history is in the pack
+  std::vector<git_oid> written{};  // what leads to it is in the pack
   std::string pack{};
 };
 
@@ -310,9 +322,9 @@ HistoryForgetting::~HistoryForgetting() = default;
 
 void HistoryForgetting::rewrite() {
   State& state = *state_;
-  state.rewriting.run({});
-  state.written = tips(state.repository.get(), state.rewriting);
-  state.pack = write_pack(state.repository.get(), state.written, {}, {});
+  state.written = heads(state.repository.get());  // others come while this goes on
+  state.rewriting.run(state.written, {});
+  state.pack = write_pack(state.repository.get(), state.rewriting, state.written, {}, {});
 }
 
 void HistoryForgetting::take_place() {
@@ -322,16 +334,18 @@ void HistoryForgetting::take_place() {
   // Another client may have tidied up, and found nobody who needs it.
   const bool is_there = fs::exists(state.git_dir / "objects" / "pack" / (state.pack + ".pack"));
   if (!is_there) state.written.clear();
-  std::vector<git_oid> known;
-  for (const Tip& tip : state.written) known.push_back(tip.former);
-  state.rewriting.run(known);
+  const std::vector<git_oid> now = heads(repository);
+  state.rewriting.run(now, state.written);
   const std::vector<Tip> all = tips(repository, state.rewriting);
   const auto head = git::head(repository);
-  const auto added = clean_index(repository, state.pruning, head ? state.rewriting.heir(*head) : std::nullopt);
-  const std::string rest = write_pack(repository, all, state.written, added);
+  std::vector<git_oid> more =
+      clean_index(repository, state.pruning, head ? state.rewriting.heir(*head) : std::nullopt);
+  for (const Tip& tip : all)
+    if (tip.target && !git_oid_equal(&*tip.target, &*tip.heir)) more.push_back(*tip.target);
+  const std::string rest = write_pack(repository, state.rewriting, now, state.written, more);
   files::flush_tree(state.git_dir / "objects" / "pack");
 
-  for (const auto& [reference, former, heir, target] : all) {
+  for (const auto& [reference, heir, target] : all) {
     git_reference* moved = nullptr;
     if (!target)
       git::check(git_reference_delete(reference.get()));

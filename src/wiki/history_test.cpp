@@ -11,6 +11,7 @@
 #include "base/text.h"
 #include "wiki/errors.h"
 #include "wiki/git_clients.h"
+#include "wiki/history_forgetting.h"
 
 namespace orvane::wiki {
 namespace {
@@ -80,6 +81,22 @@ TEST_F(HistoryTest, WhatIsForgottenAfterAKillIsInNoObject) {
   history->forget({"*/*/sessions/1.md", "*/*/sessions/2.md"});
   EXPECT_THAT(git({"cat-file", "--batch-all-objects", "--batch"}), Not(HasSubstr("private")));
   EXPECT_THAT(story(), ElementsAre("memory_write_page"));
+}
+
+TEST_F(HistoryTest, OthersCommitWhileTheHistoryIsWrittenAnew) {
+  files.write("w/p/a.md", "private");
+  files.write("w/q/a.md", "public");
+  history->commit("both");
+  files.remove_tree("w/p");
+  history->commit("it goes");
+  HistoryForgetting forgetting(root, {"w/p"});
+  forgetting.rewrite();
+  files.write("w/q/b.md", "meanwhile");
+  history->commit("meanwhile");
+  forgetting.take_place();
+  restart();
+  EXPECT_THAT(story(), ElementsAre("meanwhile", "both"));
+  EXPECT_THAT(git({"cat-file", "--batch-all-objects", "--batch"}), Not(HasSubstr("private")));
 }
 
 TEST_F(HistoryTest, ACommitTakesWhatChanged) {
