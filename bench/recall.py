@@ -234,6 +234,9 @@ class Memory:
         self.pages["short"] = {f"notes/{slug(title)}.md": f"# {title}\n\n{body}" for title, body, _ in recall_pages.SHORT}
         self.add("no common word", [("short", question, is_among([f"notes/{slug(title)}.md"]))
                                     for title, _, question in recall_pages.SHORT])
+        self.pages["loja"] = {f"notas/{slug(title)}.md": f"# {title}\n\n{body}" for title, body, _ in recall_pages.PORTUGUESE}
+        self.add("in Portuguese", [("loja", opening.format(matter), is_among([f"notas/{slug(title)}.md"]))
+                                   for title, _, matter in recall_pages.PORTUGUESE for opening in recall_pages.PORTUGUESE_OPENINGS])
         self.pages["chores"] = {path: text for path, text, _ in recall_pages.CHORES}
         for path, _, chore in recall_pages.CHORES:
             for _ in range(12):

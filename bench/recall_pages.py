@@ -147,3 +147,20 @@ laravel eloquent relationship returns null
 was kostet der neue Drucker
 onde fica o contrato do aluguel
 figma file of the onboarding screens""".splitlines()
+
+# What a page is called and says, and what people want to do with it.
+PORTUGUESE = [
+    ("Sinônimos da busca", "Ficam em `search/synonyms.txt`; depois de mudar, rode a reindexação.", "adicionar um sinônimo"),
+    ("Devolver dinheiro", "O estorno é feito no painel do banco, com o número do pedido.", "estornar um pedido"),
+    ("Certificados", "São renovados à noite pelo cron; se falhar, rode `renew.sh` na máquina da borda.", "renovar o certificado"),
+    ("Cupons", "Cada cupom vale uma vez por cliente e vence em trinta dias.", "criar um cupom"),
+    ("Etiquetas de envio", "A impressora aceita só ZPL; reinicie o serviço se ela travar.", "imprimir uma etiqueta"),
+    ("Usuários do painel", "O convite vai por e-mail e vence em dois dias.", "convidar um usuário novo"),
+    ("Relatório de vendas", "É gerado às seis da manhã e fica no balde `reports`.", "baixar o relatório de vendas"),
+    ("Fotos de produtos", "Até 200 KB, em WebP, com fundo branco.", "trocar a foto de um produto"),
+    ("Banco de testes", "Uma cópia sem dados de pessoas, refeita aos domingos.", "acessar o banco de testes"),
+    ("Versão nova da API", "Marque a tag, espere os testes e aperte o botão.", "publicar uma versão"),
+    ("Filas paradas", "Veja o painel das filas e reinicie o trabalhador que não responde.", "reiniciar uma fila"),
+    ("Chaves de parceiros", "São trocadas a cada seis meses, com uma semana em que as duas valem.", "trocar a chave de um parceiro"),
+]
+PORTUGUESE_OPENINGS = ["Como faço para {}?", "Preciso {}", "Você sabe como {}?", "Quero {}, o que a gente usa?", "{}"]

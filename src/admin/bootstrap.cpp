@@ -39,7 +39,7 @@ knowledge::BootstrapOutcome bootstrap(const BootstrapRequest& request, const Con
                   "restart it");
 
   const ResolvedScope scope = context.store.write("resolve_scope", [&](db::Connection& db) {
-    return scope::for_writing(db, {request.workspace, request.project, request.directory},
+    return scope::for_writing(db, {request.workspace, request.project, scope::Beginning::in(request.directory)},
                               {.is_unrestricted = true}, {.may_be_anothers = true},
                               context.store.new_projects());
   });

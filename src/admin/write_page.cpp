@@ -41,7 +41,7 @@ WritePageAnswer write_page(const WritePageRequest& request, const Context& conte
   if (!tier) throw Refusal(422, fmt::format("unknown tier '{}'", request.tier));
   PageWrite page = page_of(request, *tier);
   const ResolvedScope scope = context.store.write("resolve_scope", [&](db::Connection& db) {
-    return scope::for_writing(db, {request.workspace, request.project, request.directory},
+    return scope::for_writing(db, {request.workspace, request.project, scope::Beginning::in(request.directory)},
                               {.is_unrestricted = true}, {.may_be_anothers = true},
                               context.store.new_projects());
   });

@@ -147,6 +147,10 @@ Viewer AuthState::viewer_of(const Caller& caller) {
   return orvane::viewer_of(caller, distinguishes_operators());
 }
 
+former_work::Worker AuthState::worker_of(const Caller& caller) {
+  return {viewer_of(caller), distinguishes_operators() ? caller.actor.identity_key() : std::nullopt};
+}
+
 std::optional<std::string_view> AuthState::refuses_as_operator(const Caller& caller) {
   if (caller.is_confined) return "an agent in a sandbox can not manage the server";
   if (caller.level == AuthLevel::root || !distinguishes_operators()) return std::nullopt;

@@ -18,6 +18,7 @@
 #include "core/settings/auth.h"
 #include "store/people/api_credentials.h"
 #include "store/people/web_sessions.h"
+#include "store/sessions/former_work.h"
 #include "store/store.h"
 
 namespace orvane {
@@ -45,6 +46,7 @@ class AuthState {
 
   // With whose rights the caller works: the one answer for tools, hooks and routes.
   Viewer viewer_of(const Caller& caller);
+  former_work::Worker worker_of(const Caller& caller);
 
   // Why the caller may not do what concerns everybody here; nothing for those who may. Where people
   // have accounts, only the server's root does.

@@ -3,6 +3,10 @@
 
 #include "base/file_birth.h"
 
+#include <fmt/format.h>
+
+#include "base/files.h"
+
 namespace orvane::files {
 
 std::optional<Micros> birth(const std::filesystem::path& file) {
@@ -12,6 +16,12 @@ std::optional<Micros> birth(const std::filesystem::path& file) {
     return status.stx_btime.tv_sec * micros_per_second + status.stx_btime.tv_nsec / 1000;
 #endif
   return std::nullopt;
+}
+
+std::string lasting_id(const std::filesystem::path& file) {
+  const auto id = file_at(file);
+  const auto born = birth(file);
+  return id && born ? fmt::format("{}:{}:{}", id->device, id->inode, *born) : "";
 }
 
 }  // namespace orvane::files

@@ -16,35 +16,25 @@ constexpr double k1 = 1.2;
 constexpr double b = 0.75;
 
 // What stays the same for all rows of a search.
-struct Weights {
+struct Ranking {
   std::vector<double> phrases;
   std::vector<double> columns;
+  double average_length = 1;
+  std::size_t wanted;
+  std::priority_queue<double, std::vector<double>, std::greater<>>
+      best{};  // the worst of them on top
+  // Of the row at hand.
+  std::vector<Presence::Found> found{};
 
-  Weights(const Fts5ExtensionApi& api, Fts5Context* context, std::span<sqlite3_value*> arguments)
-      : phrases(api.xPhraseCount(context)) {
+  Ranking(const Fts5ExtensionApi& api, Fts5Context* context, std::span<sqlite3_value*> arguments)
+      : phrases(api.xPhraseCount(context)),
+        wanted(sqlite3_value_int(arguments[1])) {
     const std::size_t given = sqlite3_value_bytes(arguments[0]);
     if (given > 0)
       std::memcpy(phrases.data(), sqlite3_value_blob(arguments[0]),
                   std::min(given, phrases.size() * sizeof(double)));
     for (sqlite3_value* weight : arguments.subspan(2))
       columns.push_back(sqlite3_value_double(weight));
-  }
-};
-
-struct Ranking : Weights {
-  double average_length = 1;
-  std::size_t wanted;
-  std::priority_queue<double, std::vector<double>, std::greater<>>
-      best{};  // the worst of them on top
-  // Of the row at hand.
-  struct Found {
-    double weight;
-    double times;
-  };
-  std::vector<Found> found{};
-
-  Ranking(const Fts5ExtensionApi& api, Fts5Context* context, std::span<sqlite3_value*> arguments)
-      : Weights(api, context, arguments), wanted(sqlite3_value_int(arguments[1])) {
     sqlite3_int64 rows = 0;
     sqlite3_int64 words = 0;
     api.xRowCount(context, &rows);
@@ -68,16 +58,15 @@ double frequency(const Fts5ExtensionApi& api, Fts5Context* context, int phrase,
 }
 
 // Made at the first row. Nothing, and an error as the result, if that fails.
-template <class T>
-T* kept(const Fts5ExtensionApi& api, Fts5Context* context, sqlite3_context* result,
-        std::span<sqlite3_value*> arguments) {
+Ranking* ranking_of(const Fts5ExtensionApi& api, Fts5Context* context, sqlite3_context* result,
+                    std::span<sqlite3_value*> arguments) {
   if (arguments.size() < 2) {
     sqlite3_result_error(result, "the function wants more arguments", -1);
     return nullptr;
   }
-  if (void* const known = api.xGetAuxdata(context, 0)) return static_cast<T*>(known);
-  auto* const made = new T(api, context, arguments);
-  const int code = api.xSetAuxdata(context, made, [](void* old) { delete static_cast<T*>(old); });
+  if (void* const known = api.xGetAuxdata(context, 0)) return static_cast<Ranking*>(known);
+  auto* const made = new Ranking(api, context, arguments);
+  const int code = api.xSetAuxdata(context, made, [](void* old) { delete static_cast<Ranking*>(old); });
   if (code == SQLITE_OK) return made;
   sqlite3_result_error_code(result, code);
   return nullptr;
@@ -90,22 +79,21 @@ double part(double times, double length) {
 
 void relevance(const Fts5ExtensionApi* api, Fts5Context* context, sqlite3_context* result,
                int count, sqlite3_value** arguments) {
-  auto* const ranking =
-      kept<Ranking>(*api, context, result, {arguments, static_cast<std::size_t>(count)});
+  auto* const ranking = ranking_of(*api, context, result, {arguments, static_cast<std::size_t>(count)});
   if (!ranking) return;
 
-  std::vector<Ranking::Found>& found = ranking->found;
+  std::vector<Presence::Found>& found = ranking->found;
   found.clear();
   for (std::size_t i = 0; i < ranking->phrases.size(); ++i) {
     const double weight = ranking->phrases[i];
     if (weight <= 0) continue;
     const double times = frequency(*api, context, static_cast<int>(i), ranking->columns);
-    if (times > 0) found.push_back({weight, times});
+    if (times > 0) found.push_back({i, times});
   }
   const auto score = [&](double length) {
     double sum = 0;
-    for (const auto& [weight, times] : found)
-      sum += weight * part(times, length / ranking->average_length);
+    for (const auto& [phrase, times] : found)
+      sum += ranking->phrases[phrase] * part(times, length / ranking->average_length);
     return sum;
   };
 
@@ -119,25 +107,27 @@ void relevance(const Fts5ExtensionApi* api, Fts5Context* context, sqlite3_contex
   best.push(exact);
   if (is_full) best.pop();
   sqlite3_result_double(result, -exact);
+  if (const Presence* const presence = Presence::current()) presence->note(api->xRowid(context), found, length);
 }
 
-void presence(const Fts5ExtensionApi* api, Fts5Context* context, sqlite3_context* result, int count,
-              sqlite3_value** arguments) {
-  const auto* const weights =
-      kept<Weights>(*api, context, result, {arguments, static_cast<std::size_t>(count)});
-  if (!weights) return;
-  int length = 0;
-  api->xColumnSize(context, -1, &length);
-  const double usual_length = sqlite3_value_double(arguments[1]);
-  double sum = 0;
-  for (std::size_t i = 0; i < weights->phrases.size(); ++i) {
-    const double times = frequency(*api, context, static_cast<int>(i), weights->columns);
-    if (times > 0) sum += weights->phrases[i] * std::min(1.0, part(times, length / usual_length));
-  }
-  sqlite3_result_double(result, sum);
-}
+thread_local const Presence* current_presence = nullptr;
 
 }  // namespace
+
+Presence::Presence(std::vector<double> weights, double usual_length, std::unordered_map<std::int64_t, double>& rows)
+    : weights_(std::move(weights)), usual_length_(usual_length), rows_(rows) {
+  current_presence = this;
+}
+
+Presence::~Presence() { current_presence = nullptr; }
+
+const Presence* Presence::current() { return current_presence; }
+
+void Presence::note(std::int64_t row, const std::vector<Found>& found, double length) const {
+  double& sum = rows_[row];
+  for (const auto& [phrase, times] : found)
+    if (phrase < weights_.size()) sum += weights_[phrase] * std::min(1.0, part(times, length / usual_length_));
+}
 
 Blob phrase_weights(const std::vector<double>& weights) {
   const auto* bytes = reinterpret_cast<const std::uint8_t*>(weights.data());
@@ -154,7 +144,6 @@ void add_relevance_functions(sqlite3* connection) {
   sqlite3_finalize(statement);
   if (!api) return;
   api->xCreateFunction(api, "relevance", nullptr, relevance, nullptr);
-  api->xCreateFunction(api, "presence", nullptr, presence, nullptr);
 }
 
 }  // namespace orvane::db

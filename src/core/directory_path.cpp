@@ -1,6 +1,7 @@
 #include "core/directory_path.h"
 
 #include <algorithm>
+#include <array>
 
 #include "base/text.h"
 
@@ -27,6 +28,13 @@ bool is_plain_directory(std::string_view directory) {
          std::ranges::none_of(text::split(path, '/'), [](std::string_view segment) {
            return segment == "." || segment == "..";
          });
+}
+
+bool is_home(std::string_view directory) {
+  constexpr std::array<std::string_view, 6> holders = {"/home", "/var/home", "/export/home", "/Users", "c:/users", "/root"};
+  const std::string key = directory_key(directory);
+  const std::string_view above = std::string_view(key).substr(0, key.rfind('/'));
+  return std::ranges::count(holders, key) > 0 || (above != "/root" && std::ranges::count(holders, above) > 0);
 }
 
 bool is_within(std::string_view path, std::string_view directory) {

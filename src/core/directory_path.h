@@ -17,6 +17,9 @@ std::string directory_key(std::string_view directory);
 // it.
 bool is_plain_directory(std::string_view directory);
 
+// Whether somebody's home is called so, or what holds homes. It may be on another machine.
+bool is_home(std::string_view directory);
+
 // Whether `path` is the directory or something in it.
 bool is_within(std::string_view path, std::string_view directory);
 

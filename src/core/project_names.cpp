@@ -73,4 +73,13 @@ std::string accent_key(std::string_view name) {
   return lower_and_trimmed(plain);
 }
 
+bool are_alike(std::string_view a, std::string_view b) {
+  const auto is_ascii = [](std::string_view name) {
+    return std::ranges::all_of(name, [](char c) { return static_cast<unsigned char>(c) < 128; });
+  };
+  if (text::is_blank(a) || text::is_blank(b)) return false;
+  if (is_ascii(a) && is_ascii(b)) return text::equal_ignoring_ascii_case(text::trim(a), text::trim(b));
+  return accent_key(a) == accent_key(b);
+}
+
 }  // namespace orvane::project_names

@@ -43,5 +43,7 @@ std::string possible(std::string_view name, std::string_view otherwise);
 // Equal for names that differ only in case, or only in case and accents: people mix them up.
 std::string case_key(std::string_view name);
 std::string accent_key(std::string_view name);
+// The same question, cheaply. Blank names are like none.
+bool are_alike(std::string_view a, std::string_view b);
 
 }  // namespace orvane::project_names

@@ -283,4 +283,10 @@ std::string shortened(std::string_view prompt, std::size_t bytes) {
   return without_middle(typed, bytes);
 }
 
+std::string in_short(std::string_view prompt, std::size_t bytes) {
+  std::string said = prompt.size() > bytes ? said_in(prompt, Voice::doubtful) : "";
+  if (text::is_blank(said)) said = prompt;
+  return text::shortened(text::collapse_white_space(shortened(said, bytes)), bytes);
+}
+
 }  // namespace orvane

@@ -34,4 +34,8 @@ std::string headline_of(std::string_view prompt);
 // it has room by itself.
 std::string shortened(std::string_view prompt, std::size_t bytes);
 
+// On one line, for lists and for whoever goes on: whole where it is short, else what was typed, and what was pasted only
+// where nothing was.
+std::string in_short(std::string_view prompt, std::size_t bytes);
+
 }  // namespace orvane

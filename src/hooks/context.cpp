@@ -102,8 +102,9 @@ http::Response Context::brief(const http::Request& request) {
 
     const Caller& caller = caller_of(request);
     const Reader reader = services_.reader_of(caller);
+    const work::Worker worker = services_.auth.worker_of(caller);
     return http::Response::text(services_.store.read([&](db::Connection& db) -> std::string {
-      const auto project = find_project(db, query.place(), reader.viewer, services_.ground());
+      const auto project = work::find(db, query.place(), worker, services_.ground());
       if (!project || is_first_visit(db, project->scope, query, reader) ||
           (follows_move && !has_moved(db, query, caller, project->scope)))
         return {};
@@ -141,9 +142,9 @@ http::Response Context::project(const http::Request& request) const {
   return answer_project(request, services_);
 }
 
-scope::Names Context::project_at(std::string_view place, const Viewer& viewer) const {
-  const ProjectAnswer found = hooks::project_at(place, viewer, services_);
-  return {found.workspace, found.project_id.value_or(found.project), found.directory};
+scope::Names Context::project_at(std::string_view place, const Caller& caller) const {
+  ProjectAnswer found = hooks::project_at(place, caller, services_);
+  return {found.workspace, found.project_id.value_or(found.project), std::move(found.beginning)};
 }
 
 http::Router routes(Context& context) {

@@ -50,7 +50,7 @@ class Context {
   http::Response recap(const http::Request& request) const;
   http::Response project(const http::Request& request) const;
   // The same for tools, which go on with what they are told.
-  scope::Names project_at(std::string_view place, const Viewer& viewer) const;
+  scope::Names project_at(std::string_view place, const Caller& caller) const;
 
  private:
   // Whether the session works elsewhere than before, for the first time.

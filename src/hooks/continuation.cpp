@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "base/text.h"
+#include "core/prompt_parts.h"
 #include "core/untrusted_history.h"
 
 namespace orvane::hooks {
@@ -33,16 +34,19 @@ std::string heading(const Event& event, std::string_view what) {
   return fmt::format("### {} · {} · event {}\n", record::name(event.agent), text::collapse_white_space(what), event.sequence);
 }
 
-std::string shortened(std::string_view text, std::size_t bytes) {
+std::string beginning_of(std::string_view text, std::size_t bytes) {
   return text.size() <= bytes ? std::string(text) : std::string(text::first_bytes(text, bytes - 3)) + "…";
+}
+
+std::string told_text(const Event& event, std::size_t bytes) {
+  const std::string_view text = text::trim(event.content);
+  return event.role == "user" ? shortened(text, bytes) : beginning_of(text, bytes);
 }
 
 // What a tool was given and gave back is evidence, but would take the room of all words. Whoever needs it looks it up.
 std::string told_calls(const Event& last, std::size_t calls, const std::string& names) {
-  const bool is_cut_off = last.kind == EventKind::tool_call;
   return heading(last, "historical tool calls (completed evidence)") +
-         fmt::format("{} tool call{}{}{}\n\n", calls, calls == 1 ? "" : "s", names.empty() ? "" : ": " + names,
-                     is_cut_off ? "; nobody knows whether the last one was finished" : "");
+         fmt::format("{} tool call{}{}\n\n", calls, calls == 1 ? "" : "s", names.empty() ? "" : ": " + names);
 }
 
 // Conversations are read when their agents have ended, or when somebody comes back to them: what was decided last may have
@@ -95,7 +99,7 @@ Told told(const std::vector<Event>& events, std::size_t room) {
       continue;
     }
     if (!is_of_tool(last)) {
-      if (!add(heading(last, label(last)) + escape_event_headings(shortened(text::trim(last.content), most)) + "\n\n", last.sequence)) return all;
+      if (!add(heading(last, label(last)) + escape_event_headings(told_text(last, most)) + "\n\n", last.sequence)) return all;
       --end;
       continue;
     }
@@ -105,7 +109,7 @@ Told told(const std::vector<Event>& events, std::size_t room) {
       const Event& event = events[--end];
       if (event.kind != EventKind::tool_call) continue;
       ++calls;
-      const std::string name = shortened(text::collapse_white_space(json::text_of(event.metadata, "tool")), 120);
+      const std::string name = beginning_of(text::collapse_white_space(json::text_of(event.metadata, "tool")), 120);
       if (!name.empty() && names.size() < 200 && names.find(name) == names.npos) names += (names.empty() ? "" : ", ") + name;
     }
     if (calls > 0 && !add(told_calls(last, calls, names), events[end].sequence)) return all;

@@ -8,6 +8,7 @@
 #include "base/text.h"
 #include "core/clip.h"
 #include "core/observation_text.h"
+#include "core/prompt_parts.h"
 #include "core/prompts.h"
 #include "core/untrusted_history.h"
 
@@ -74,11 +75,11 @@ std::string last_requests(const std::vector<Entry>& newest_first,
   for (const Entry& row : newest_first) {
     const std::string_view prompt = text::trim(row.body);
     if (is_noise_prompt(prompt) || (!requests.empty() && refers_to_earlier_prompt(prompt))) continue;
-    requests.insert(requests.begin(), beginning(prompt, requests.empty() ? 1500 : 300));
+    requests.insert(requests.begin(), in_short(prompt, requests.empty() ? 1500 : 300));
     if (requests.size() == 3) break;
   }
   if (request_before)
-    requests.insert(requests.begin(), beginning(text::trim(*request_before), 300) + " (in the session before)");
+    requests.insert(requests.begin(), in_short(text::trim(*request_before), 300) + " (in the session before)");
   return listed("Recent user requests", requests);
 }
 

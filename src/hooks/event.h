@@ -11,7 +11,6 @@
 #include "core/capture/tool_family.h"
 #include "core/hook_event.h"
 #include "core/ingest_counts.h"
-#include "hooks/project.h"
 #include "hooks/query.h"
 #include "store/sessions/observations.h"
 
@@ -25,11 +24,14 @@ struct ToolNote {
   ToolOutcome outcome = ToolOutcome::unknown;
 };
 
+// A member of payloads: when those prompts were typed that their user has taken back since.
+constexpr std::string_view taken_back_member = "_orvane_taken_back";
+
 struct Event {
   HookEvent kind = HookEvent::other;
   AgentKind agent = AgentKind::other;
   std::string session{};  // the agent's own id; empty while there is none
-  Place place{};
+  work::Place place{};
   json::Value payload{};
   ToolNote tool{};       // of the two events around a tool call
   std::string file{};    // in the checkout, that a tool worked on

@@ -41,7 +41,8 @@ class Routes {
       throw Refusal{400, fmt::format("box must be \"inbox\" or \"outbox\", got {}", text::quoted(query.box))};
     const auto box = query.box == "inbox" ? messages::Box::inbox : messages::Box::outbox;
     const auto limit = static_cast<std::int64_t>(std::clamp<std::uint64_t>(query.limit, 1, 200));
-    return {store_.read([&](db::Connection& db) { return messages::list(db, project.ids, box, limit); })};
+    const Viewer viewer = auth_.viewer_of(caller_of(request));
+    return {store_.read([&](db::Connection& db) { return messages::list(db, project.ids, box, viewer, limit); })};
   }
 
   SentMessage send(const SendMessageRequest& body, const http::Request& request) {
@@ -68,7 +69,7 @@ class Routes {
       agent = parse_agent_kind(std::string(named));
       if (agent == AgentKind::other && named != "other") throw Refusal{400, "unknown receiving agent"};
     }
-    auto message = mailbox_.pop({.agent = agent, .user = owner(request)}, project, id, caller_of(request), request.gone);
+    auto message = mailbox_.pop({.viewer = auth_.viewer_of(caller_of(request)), .agent = agent, .user = owner(request)}, project, id, caller_of(request), request.gone);
     if (!message) return {};
     return {std::move(message), std::string(messages::security_notice)};
   }

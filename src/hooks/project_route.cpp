@@ -1,7 +1,6 @@
 #include "hooks/project_route.h"
 
 #include "base/http_input.h"
-#include "hooks/project.h"
 #include "hooks/query.h"
 #include "store/projects/scope.h"
 #include "store/sessions/listing.h"
@@ -15,22 +14,20 @@ http::Response refuse(const std::exception& error) {
 
 }  // namespace
 
-ProjectAnswer project_at(std::string_view query, const Viewer& viewer,
-                         const ContextServices& services) {
-  const Place place = place_in(query);
-  const Ground ground = services.ground();
-  const auto known = services.store.read([&](db::Connection& db) -> std::optional<ProjectAnswer> {
-    const auto found = find_project(db, place, viewer, ground);
-    if (!found) return std::nullopt;
-    return ProjectAnswer{found->workspace_name, found->name, found->scope.project.text(), {},
-                         sessions::is_used(db, found->scope)};
-  });
-  if (known) return *known;
-  // Its name depends on those that are taken. Making it tells, and is undone.
-  return services.store.write("foresee_project", [&](db::Connection& db) {
-    const auto made = projects::require(db, find_or_make_project(db, place, viewer, ground));
-    db.roll_back_at_end();
-    return ProjectAnswer{made.workspace_name, made.name, {}, made.repo_path.value_or(""), false};
+ProjectAnswer project_at(std::string_view query, const Caller& caller, const ContextServices& services) {
+  const work::Place place = place_in(query);
+  const work::Worker worker = services.auth.worker_of(caller);
+  const work::Ground ground = services.ground();
+  return services.store.read([&](db::Connection& db) -> ProjectAnswer {
+    const work::Decision decision = work::decide(db, place, worker, ground);
+    using enum work::Decision::What;
+    if (decision.what != to_make) {
+      const projects::Project project = work::readable(db, decision, place, worker);
+      return {project.workspace_name, project.name, project.scope.project.text(), {}, sessions::is_used(db, project.scope), decision.why};
+    }
+    const std::string directory = decision.directory.value_or("");
+    const auto like = decision.project ? std::optional(decision.project->scope.project) : std::nullopt;
+    return {decision.workspace, decision.name, {}, directory, false, decision.why, scope::Beginning{directory, like}};
   });
 }
 
@@ -41,14 +38,14 @@ const record::Table& ProjectAnswer::table() {
       record::optional<&ProjectAnswer::project_id>("project_id"),
       record::optional<&ProjectAnswer::directory>("directory"),
       record::defaulted<&ProjectAnswer::is_used>("is_used"),
+      record::defaulted<&ProjectAnswer::why>("why"),
   });
   return table;
 }
 
 http::Response answer_project(const http::Request& request, const ContextServices& services) {
   try {
-    const Viewer viewer = services.reader_of(caller_of(request)).viewer;
-    return http::Response::json(record::to_json(project_at(request.query, viewer, services)));
+    return http::Response::json(record::to_json(project_at(request.query, caller_of(request), services)));
   } catch (const record::Error& error) {
     return http::refuse_query(error);
   } catch (const AliasError& error) {

@@ -9,6 +9,8 @@
 #include "base/http_router.h"
 #include "base/record.h"
 #include "hooks/session_start.h"
+#include "store/projects/scope.h"
+#include "store/sessions/project_of_work.h"
 
 namespace orvane::hooks {
 
@@ -16,17 +18,19 @@ struct ProjectAnswer {
   std::string workspace;
   std::string project;
   std::optional<std::string> project_id;
-  // Without an id, that is what the project will be called, and where it will begin: see scope::Names.
-  std::optional<std::string> directory;
+  // Without an id, that is what the project will be called, and how it will begin.
+  std::optional<std::string> directory{};
   // Whether anybody has worked there, whoever may see it. Older servers don't say it.
   bool is_used = true;
+  work::Reason why = work::Reason::nothing;
+  std::optional<scope::Beginning> beginning{};  // for tools; not a part of the record
 
   static const record::Table& table();
 };
 
 // `place` is a query, as hooks say it of theirs. Throws AliasError, ScopeError, and a StoreError for those
 // in which nothing is captured.
-ProjectAnswer project_at(std::string_view place, const Viewer& viewer, const ContextServices& services);
+ProjectAnswer project_at(std::string_view place, const Caller& caller, const ContextServices& services);
 
 http::Response answer_project(const http::Request& request, const ContextServices& services);
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/token.h"
 #include "store/sessions/managed_runs.h"
 #include "store/sessions/sessions.h"
 
@@ -23,15 +24,16 @@ std::string unless_blank(std::string_view text) {
 
 }  // namespace
 
-Place PlaceQuery::place(std::string_view directory) const {
+work::Place PlaceQuery::place(std::string_view directory) const {
   const bool is_folder = project_src == "repo-root";
-  Place place{
+  work::Place place{
       .run = Uuid::parse(managed_run),
       .directory = directory.empty() ? unless_blank(cwd) : std::string(directory),
       .workspace = unless_blank(workspace),
       .project = unless_blank(is_folder ? "" : project),
       .folder = unless_blank(is_folder ? project : ""),
       .repository = unless_blank(repository),
+      .repository_id = is_token(repository_id, 64, "") ? repository_id : "",
       .identity = accept_identity(identity, identity_src),
       .is_marked = project_src == "marker",
       .takes_repository_name = text::trim(identity_style) == "path",
@@ -44,7 +46,7 @@ Place PlaceQuery::place(std::string_view directory) const {
   return place;
 }
 
-Place place_in(std::string_view query) { return record::from_query<OnlyPlace>(query).place(); }
+work::Place place_in(std::string_view query) { return record::from_query<OnlyPlace>(query).place(); }
 
 std::vector<record::Field> with_place(std::vector<record::Field> fields) {
   using Q = PlaceQuery;
@@ -58,6 +60,7 @@ std::vector<record::Field> with_place(std::vector<record::Field> fields) {
       defaulted<&Q::identity_style>("identity_style"),
       record::optional<&Q::aliases>("aliases"),
       defaulted<&Q::repository>("repository"),
+      defaulted<&Q::repository_id>("repository_id"),
       defaulted<&Q::default_global>("default_global"),
       defaulted<&Q::managed_run>("managed_run"),
   };

@@ -13,8 +13,8 @@
 #include "base/record.h"
 #include "base/text.h"
 #include "base/time.h"
-#include "hooks/project.h"
 #include "store/people/ownership.h"
+#include "store/sessions/project_of_work.h"
 
 namespace orvane::hooks {
 
@@ -28,16 +28,17 @@ struct PlaceQuery {
   std::string identity_src;
   std::string identity_style;
   std::optional<std::string> aliases;  // ones that don't fit refuse the request
-  std::string repository;  // the main working tree of one without a remote
+  std::string repository;     // the main working tree
+  std::string repository_id;  // of that folder, whatever it is called
   std::string default_global;  // searches that name no project look into all of them
   std::string managed_run;  // to which the session belongs
 
   // `directory` is what the agent itself says of it. Throws AliasError.
-  Place place(std::string_view directory = {}) const;
+  work::Place place(std::string_view directory = {}) const;
 };
 
 // What a query says of it that is about nothing else. Throws AliasError.
-Place place_in(std::string_view query);
+work::Place place_in(std::string_view query);
 
 // For the tables of such records: their own fields, then those of the place.
 std::vector<record::Field> with_place(std::vector<record::Field> fields);

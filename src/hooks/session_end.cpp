@@ -6,6 +6,7 @@
 #include "base/log.h"
 #include "base/text.h"
 #include "core/page_path.h"
+#include "core/prompt_parts.h"
 #include "store/people/audit_log.h"
 #include "store/projects/lookup.h"
 #include "store/projects/successor.h"
@@ -29,24 +30,21 @@ constexpr log::Target log_idle{"orvane_hooks::idle_end"};
 // A session that is ending at this moment is left to the request that ends it.
 constexpr Micros longest_end = 60 * micros_per_second;
 
-std::string in_short(std::string_view prompt) {
-  constexpr std::size_t longest = 500;
-  return text::shortened(text::collapse_white_space(prompt), longest);
-}
+constexpr std::size_t longest_request = 500;
 
 // What to go on with.
 std::string next_step(const SessionStory& story) {
   const std::string_view beginning = story.request != story.last_prompt ? "Continue from"
                                      : story.is_last_done               ? "Continue from last request"
                                                                         : "Continue from (mid-task exit)";
-  return fmt::format("{}: {}", beginning, in_short(story.request));
+  return fmt::format("{}: {}", beginning, in_short(story.request, longest_request));
 }
 
 // Whether there is anything left to do of it.
 std::string outcome(const SessionStory& story) {
   const std::string which = story.request == story.last_prompt
                                 ? "The last request"
-                                : fmt::format("The last prompt, \"{}\",", in_short(story.last_prompt));
+                                : fmt::format("The last prompt, \"{}\",", in_short(story.last_prompt, longest_request));
   return fmt::format("{} was {}.", which, story.is_last_done ? "answered" : "not finished");
 }
 

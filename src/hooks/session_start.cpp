@@ -114,7 +114,7 @@ bool is_first_visit(db::Connection& db, const Scope& project, const ContextQuery
                     const Reader& reader) {
   const bool is_named_by_marker =
       query.project_src == "marker" || query.identity_src == record::name(IdentitySource::declared);
-  return is_named_by_marker && !kept_project(db, query.place()) &&
+  return is_named_by_marker && !work::kept_project(db, query.place()) &&
          sessions::is_strange_to(db, project, query.checkout.empty() ? query.cwd : query.checkout,
                                  query.session(db, reader.sessions));
 }
@@ -137,6 +137,7 @@ struct StartingSession {
   std::optional<managed_runs::Run> run{};
   std::vector<workstreams::Event> events{};
 
+  work::Worker worker() const { return {reader.viewer, has_operators ? reader.sessions.owner : std::nullopt}; }
   void hear_of_run(db::Connection& db) {
     if (run) events = managed_runs::news_for(db, *run, query.session_id);
   }
@@ -144,9 +145,11 @@ struct StartingSession {
   bool is_told_by_run(db::Connection& db, const Uuid& session, Micros until) const {
     constexpr Micros late = 30 * micros_per_second;  // hooks tell of an end when all else is there
     if (!run) return false;
-    for (const std::string& name : workstreams::sessions_of(db, run->workstream))
-      if (sessions::id_for(db, name, reader.sessions) == session)
-        return until <= workstreams::last_kept(db, run->workstream, name).value_or(0) + late;
+    for (const std::string& name : workstreams::sessions_of(db, run->workstream)) {
+      if (sessions::id_for(db, name, reader.sessions) != session) continue;
+      const Micros kept_at = workstreams::last_kept(db, run->workstream, name).value_or(0);
+      return until <= kept_at + late && !observations::is_asked_since(db, session, kept_at);
+    }
     return false;
   }
   // What an agent wrote down for others is more than its words.
@@ -292,8 +295,7 @@ std::string SessionStart::digest_of_profile(db::Connection& db, const StartingSe
 SessionStart::Findings SessionStart::look_around(db::Connection& db, const StartingSession& session) const {
   const ContextQuery& query = session.query;
   const Config& config = services_.config;
-  Findings found{.project =
-                     find_project(db, query.place(), session.reader.viewer, services_.ground())};
+  Findings found{.project = work::find(db, query.place(), session.worker(), services_.ground())};
   if (!found.project) return found;
   const projects::Project& project = *found.project;
   found.is_first_visit = is_first_visit(db, project.scope, query, session.reader);
@@ -309,7 +311,7 @@ SessionStart::Findings SessionStart::look_around(db::Connection& db, const Start
   const bool may_change =
       !access::denial(db, session.reader.viewer, project.scope.project, Access::write);
   // The checkout has nothing to say of a project that was chosen in its place.
-  if (may_change && marked != settings && !kept_project(db, query.place())) found.new_settings = marked;
+  if (may_change && marked != settings && !work::kept_project(db, query.place())) found.new_settings = marked;
   // Whoever may change nothing can still do without the profile.
   const bool wants_profile = text::read_switch(query.profile_digest).value_or(true);
   if (marked.profile.consumes && (may_change || settings.profile.consumes) &&
@@ -457,11 +459,10 @@ std::optional<managed_runs::Run> SessionStart::join_run(const ContextQuery& quer
   if ((!id && !attaches) || text::is_blank(query.session_id)) return std::nullopt;
   try {
     check_native_session_id(Sanitizer(), query.session_id);
-    const auto owner = services_.auth.distinguishes_operators() ? caller.actor.identity_key() : std::nullopt;
-    const Viewer viewer = services_.auth.viewer_of(caller);
+    const work::Worker worker = services_.auth.worker_of(caller);
     return services_.store.write("join_managed_run", [&](db::Connection& db) {
-      if (attaches) return std::optional(attach(db, query, viewer, owner));
-      return managed_runs::join(db, *id, {.owner = owner}, parse_agent_kind(query.agent), query.session_id, now_micros());
+      if (attaches) return std::optional(attach(db, query, worker));
+      return managed_runs::join(db, *id, {.owner = worker.owner}, parse_agent_kind(query.agent), query.session_id, now_micros());
     });
   } catch (const std::exception& error) {
     const auto* refusal = dynamic_cast<const StoreError*>(&error);
@@ -473,10 +474,10 @@ std::optional<managed_runs::Run> SessionStart::join_run(const ContextQuery& quer
   }
 }
 
-managed_runs::Run SessionStart::attach(db::Connection& db, const ContextQuery& query, const Viewer& viewer,
-                                       const std::optional<std::string>& owner) const {
-  const Scope project = find_or_make_project(db, query.place(), viewer, services_.ground());
-  if (const auto denial = access::denial(db, viewer, project.project, Access::write))
+managed_runs::Run SessionStart::attach(db::Connection& db, const ContextQuery& query, const work::Worker& worker) const {
+  const auto& owner = worker.owner;
+  const Scope project = work::carry_out(db, query.place(), worker, services_.ground());
+  if (const auto denial = access::denial(db, worker.viewer, project.project, Access::write))
     throw StoreError(StoreError::Kind::forbidden, denial->reason);
   managed_runs::Start start{
       .checkout = {project, query.ws_repo_fp, query.ws_worktree_fp, owner},

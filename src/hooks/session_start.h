@@ -11,7 +11,6 @@
 #include "core/active_projects.h"
 #include "core/settings.h"
 #include "hooks/deliveries.h"
-#include "hooks/project.h"
 #include "hooks/query.h"
 #include "store/people/reader.h"
 #include "store/projects/projects.h"
@@ -32,10 +31,10 @@ struct ContextServices {
   ActiveProjects& active_projects;
   AdmissionChain& admission;
   Deliveries& deliveries;
-  std::optional<std::string> home{};  // see Ground
+  std::optional<std::string> home{};  // see work::Ground
 
   Reader reader_of(const Caller& caller) const;
-  Ground ground() const { return {store.new_projects(), home}; }
+  work::Ground ground() const { return {store.new_projects(), home}; }
 };
 
 // A marker file can name any project, also one of which its repository should know nothing: somebody may just
@@ -61,8 +60,7 @@ class SessionStart {
 
   // The agent works in the run's workstream from now on, or in one of its checkout, where that wants it.
   std::optional<managed_runs::Run> join_run(const ContextQuery& query, const Caller& caller) const;
-  managed_runs::Run attach(db::Connection& db, const ContextQuery& query, const Viewer& viewer,
-                           const std::optional<std::string>& owner) const;
+  managed_runs::Run attach(db::Connection& db, const ContextQuery& query, const work::Worker& worker) const;
   // What others did there, beside a text of so many bytes.
   std::string told_of_run(const StartingSession& session, std::size_t beside, const std::stop_token& gone) const;
   Findings look_around(db::Connection& db, const StartingSession& session) const;

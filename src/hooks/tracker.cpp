@@ -55,6 +55,7 @@ sessions::Event report_of(const Event& event, const std::optional<std::string>& 
       .session = {.id = session,
                   .agent = event.agent,
                   .directory = directory.empty() ? std::nullopt : std::optional(directory),
+                  .repository_id = event.place.repository_id,
                   .owner = owner,
                   .is_automated = event.is_automated,
                   .started_at = occurred_at.value_or(now)},
@@ -234,7 +235,7 @@ void Tracker::store(db::Connection& db, Arrival& arrival) const {
   if (event.place.run && event.kind == HookEvent::session_start && !event.session.empty())
     managed_runs::join(db, *event.place.run, {.owner = report.session.owner}, event.agent, event.session, arrival.now);
   report.session.scope = report.observation.scope =
-      project_of(db, event, report.session.id, arrival.viewer);
+      project_of(db, event, report.session.id, {arrival.viewer, report.session.owner});
   arrival.admitted = sessions::admit(db, report, arrival.now);
   if (!arrival.admitted.has_effects()) return db.roll_back_at_end();  // perhaps the project was made for it
 
@@ -245,6 +246,10 @@ void Tracker::store(db::Connection& db, Arrival& arrival) const {
     if (is_end) attached_runs::expect_last_words(db, attached, arrival.now);
     else attached_runs::poll(db, attached, *event.silence, arrival.occurred_at);  // it may have waited for hours
   }
+  if (const json::Value* times = json::find(event.payload, taken_back_member); times && times->is_array())
+    for (const json::Value& time : times->get_array())
+      if (const auto at = time.is_string() ? parse_rfc3339(time.get_string()) : std::nullopt)
+        observations::take_back(db, session, *at);
   const TokenReport& tokens = arrival.tokens;
   if (!tokens.calls.empty()) usage::add_calls(db, session, tokens.calls, arrival.now);
   if (tokens.total) usage::set_total(db, session, *tokens.total, tokens.model, arrival.now);
@@ -309,27 +314,26 @@ void Tracker::finish_end(const Arrival& arrival) const {
 }
 
 void Tracker::keep_out(const Event& event, const Caller& caller) const {
-  const Viewer viewer = services_.auth.viewer_of(caller);
+  const work::Worker worker = services_.auth.worker_of(caller);
   services_.store.write("keep_out_session", [&](db::Connection& db) {
-    const auto project = find_project(
-        db, event.place, viewer, {services_.store.new_projects(), services_.home});
-    if (project && !access::denial(db, viewer, project->scope.project, Access::write))
+    const auto project = work::find(db, event.place, worker, services_.ground());
+    if (project && !access::denial(db, worker.viewer, project->scope.project, Access::write))
       tombstones::keep_out(db, sessions::id_for(db, event.session, {.owner = caller.actor.identity_key()}),
                            project->scope.project);
   });
 }
 
 Scope Tracker::project_of(db::Connection& db, const Event& event, const Uuid& session,
-                          const Viewer& viewer) const {
+                          const work::Worker& worker) const {
   const bool is_marked = event.place.is_marked;  // its file may send an agent on to another project
   const auto known = is_marked && !event.place.run ? std::nullopt : sessions::find(db, session);
-  const auto kept = kept_project(db, event.place, known ? std::optional(known->scope) : std::nullopt);
+  const auto kept = work::kept_project(db, event.place, known ? std::optional(known->scope) : std::nullopt);
   const bool stays =
       kept || (known && !is_marked && stays_with(*known, event, services_.config.routing.mid_session, services_.home));
   const Scope scope = kept    ? *kept
                       : stays ? known->scope
-                              : find_or_make_project(db, event.place, viewer, services_.ground());
-  if (const auto denial = access::denial(db, viewer, scope.project, Access::write))
+                              : work::carry_out(db, event.place, worker, services_.ground());
+  if (const auto denial = access::denial(db, worker.viewer, scope.project, Access::write))
     throw StoreError(StoreError::Kind::forbidden, denial->reason);
   if (event.stays_out_of_profile && !stays) {
     auto profile = project_settings::profile_participation(db, scope.project);

@@ -31,7 +31,7 @@ struct Services {
   Deliveries& deliveries;
   std::optional<std::string> home{};  // of the user: no checkout, even if somebody works there
 
-  Ground ground() const { return {store.new_projects(), home}; }
+  work::Ground ground() const { return {store.new_projects(), home}; }
 };
 
 // What became of an event. For its sender all of these are final.
@@ -83,8 +83,7 @@ class Tracker {
   // Does what follows from it, or throws why it is not in the database.
   Outcome finish(const Arrival& arrival) const;
   void finish_end(const Arrival& arrival) const;
-  Scope project_of(db::Connection& db, const Event& event, const Uuid& session,
-                   const Viewer& viewer) const;
+  Scope project_of(db::Connection& db, const Event& event, const Uuid& session, const work::Worker& worker) const;
 
   const Services services_;
 };

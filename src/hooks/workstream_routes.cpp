@@ -79,8 +79,8 @@ Uuid id_in(const http::Request& request, std::string_view what) {
   return *id;
 }
 
-Place place_of(const CheckoutRequest& request) {
-  Place place = place_in(request.place);
+work::Place place_of(const CheckoutRequest& request) {
+  work::Place place = place_in(request.place);
   place.id = request.project_id;
   place.can_ask = true;
   return place;
@@ -108,6 +108,7 @@ struct Asker {
   Reader reader;
   std::optional<std::string> owner;  // of what they do
 
+  work::Worker worker() const { return {reader.viewer, owner}; }
   workstreams::Checkout checkout(const CheckoutRequest& request, const Scope& project) const {
     return {project, request.repo_fingerprint, request.worktree_fingerprint, owner};
   }
@@ -137,11 +138,11 @@ class Routes {
       throw Refusal{400, "workstream and new_workstream are mutually exclusive"};
     if (text::trim(request.lease_owner).starts_with(managed_runs::attached_owner))
       throw Refusal{400, "lease_owner prefix hook-attach: is reserved for hook-attached sessions"};
-    const Place place = place_of(request);
+    const work::Place place = place_of(request);
     const bool is_chosen = place.id || (!place.project.empty() && !place.is_marked);
     const Asker who = asker(caller);
     return services_.store.write("start_managed_run", [&](db::Connection& db) {
-      const Scope project = find_or_make_project(db, place, who.reader.viewer, services_.ground());
+      const Scope project = work::carry_out(db, place, who.worker(), services_.ground());
       who.check(db, project, Access::write);
       if (request.former_worktree_fingerprint)
         workstreams::move_here(db, who.checkout(request, project), *request.former_worktree_fingerprint);
@@ -243,10 +244,10 @@ class Routes {
   }
 
   std::vector<workstreams::Summary> list(const ListWorkstreams& request, const Caller& caller) const {
-    const Place place = place_of(request);
+    const work::Place place = place_of(request);
     const Asker who = asker(caller);
     return services_.store.read([&](db::Connection& db) -> std::vector<workstreams::Summary> {
-      const auto project = find_project(db, place, who.reader.viewer, services_.ground());
+      const auto project = work::find(db, place, who.worker(), services_.ground());
       if (!project) return {};
       return workstreams::recent(db, who.checkout(request, project->scope), request.limit, request.offset);
     });
@@ -266,10 +267,10 @@ class Routes {
   workstreams::Renamed rename(const RenameWorkstream& request, const Caller& caller) const {
     if (request.from && request.workstream_id) throw Refusal{400, "from and workstream_id are mutually exclusive"};
     if (!request.from && !request.workstream_id) throw Refusal{400, "one of from or workstream_id is required"};
-    const Place place = place_of(request);
+    const work::Place place = place_of(request);
     const Asker who = asker(caller);
     return services_.store.write("rename_workstream", [&](db::Connection& db) {
-      const auto project = find_project(db, place, who.reader.viewer, services_.ground());
+      const auto project = work::find(db, place, who.worker(), services_.ground());
       if (!project) throw Refusal{404, "this checkout has no workstreams yet"};
       who.check(db, project->scope, Access::write);
       std::variant<Uuid, std::string> which = std::string(text::trim(request.from.value_or("")));

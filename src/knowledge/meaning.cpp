@@ -12,6 +12,7 @@
 #include "base/http_client.h"
 #include "base/log.h"
 #include "base/text.h"
+#include "core/scripts.h"
 #include "core/session_page.h"
 #include "llm/embedders.h"
 #include "llm/error.h"
@@ -294,7 +295,8 @@ void Meaning::add_to(PageQuery& query, const std::stop_token& stop) {
     if (!is_complete_) return;
     means = means_;  // at once: a moment ago they may have had no embedder yet
   }
-  if (!means.embedder->understands(query.text)) return;
+  query.is_foreign = !means.embedder->understands(query.text);
+  if (query.is_foreign && has_cjk(query.text)) return;  // it knows not one of these characters
   std::string failure;
   const auto begin = llm::Patience::Clock::now();
   try {

@@ -7,6 +7,7 @@
 #include "base/child_process.h"
 #include "base/files.h"
 #include "base/text.h"
+#include "core/agents/agent.h"
 #include "llm/error.h"
 #include "llm/token_request.h"
 
@@ -74,8 +75,7 @@ CodexEndpoint::Account read_account(const fs::path& file) {
 }
 
 fs::path login_file(const ProcessEnv& env) {
-  if (const auto directory = env.path("CODEX_HOME")) return *directory / "auth.json";
-  return env.home().value_or(".") / ".codex" / "auth.json";
+  return codex_home.path(env) / "auth.json";
 }
 
 // --- The talk ------------------------------------------------------------------------------------

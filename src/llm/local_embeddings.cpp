@@ -4,6 +4,8 @@
 #include <thread>
 
 #include "base/error.h"
+#include "core/language.h"
+#include "core/scripts.h"
 #include "llm/error.h"
 
 namespace orvane::llm {
@@ -66,6 +68,12 @@ std::vector<float> LocalEmbeddings::embed(std::string_view text, Side side,
       [&] { return model_.embed({std::string(text)}, side == Side::query, call.stop); });
   if (vectors.empty()) throw Stopped();
   return std::move(vectors.front());
+}
+
+bool LocalEmbeddings::understands(std::string_view text) const {
+  if (!is_english_) return true;
+  const std::string_view language = language::of(SpokenText(text));
+  return !has_cjk(text) && (language.empty() || language == "en");
 }
 
 }  // namespace orvane::llm

@@ -5,7 +5,6 @@
 #include <filesystem>
 #include <mutex>
 
-#include "core/scripts.h"
 #include "llm/embedder.h"
 #include "llm/local/local_embedder.h"
 #include "llm/local_models.h"
@@ -50,7 +49,7 @@ class LocalEmbeddings : public Embedder {
   // About 110 tokens. On long pages the mean of such pieces found a third more than one vector of
   // the beginning.
   std::size_t good_length() const override { return 450; }
-  bool understands(std::string_view text) const override { return !is_english_ || !has_cjk(text); }
+  bool understands(std::string_view text) const override;
 
  private:
   const bool is_english_;

@@ -34,6 +34,14 @@ Uuid handoff_id(std::string_view text) {
   throw Error(Error::invalid_params, "invalid handoff_id: invalid uuid: " + std::string(id));
 }
 
+std::optional<AgentKind> agent_named(const std::optional<std::string>& name, const char* refusal) {
+  const std::string_view said = text::trim(name ? *name : std::string_view());
+  if (said.empty()) return std::nullopt;
+  const AgentKind kind = parse_agent_kind(std::string(said));
+  if (kind == AgentKind::other && said != record::name(kind)) throw Error(Error::invalid_params, refusal);
+  return kind;
+}
+
 Uuid message_id(std::string_view text) {
   if (const auto parsed = Uuid::parse(text::trim(text))) return *parsed;
   throw Error(Error::invalid_params, "message_id must be a full UUID");

@@ -24,6 +24,8 @@ struct CallingAgent {
 CallingAgent calling_agent(db::Connection& db, const Scope& project, const ToolContext& context);
 
 Uuid handoff_id(std::string_view text);
+// Nothing where none is named. `refusal` is for names that no agent has.
+std::optional<AgentKind> agent_named(const std::optional<std::string>& name, const char* refusal);
 Uuid message_id(std::string_view text);
 
 // With what its session was asked for afterwards, if that is more.

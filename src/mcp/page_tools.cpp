@@ -74,6 +74,14 @@ std::optional<ProjectId> project_id(const ProjectArgs& args) {
   return ProjectId{*workspace, *uuid};
 }
 
+void refuse_guess(const ResolvedScope& scope, const std::optional<Certainty>& wanted) {
+  if (!wanted || !is_guessed(scope)) return;
+  throw Error(Error::invalid_params,
+              fmt::format("refusing to {} {}: it was resolved by {}, not named, so it may not be the project you are working "
+                          "in. {}",
+                          wanted->verb, scope.label(), record::name(scope.source), wanted->advice));
+}
+
 std::string id_or_no_page(const std::optional<Uuid>& page) {
   return page ? page->text() : "no page";
 }
@@ -89,14 +97,20 @@ std::string PageProject::path_of(std::string_view path, const ToolContext& conte
       [&](db::Connection& db) { return pages::known_path(db, scope.ids, full); });
 }
 
-PageProject project_to_read(const ProjectArgs& args, const ToolContext& context) {
+bool is_guessed(const ResolvedScope& scope) {
+  return scope.source != ScopeSource::named && scope.source != ScopeSource::session;
+}
+
+PageProject project_to_read(const ProjectArgs& args, const ToolContext& context, const std::optional<Certainty>& wanted) {
   const auto shared = shared_scope(args, context, {});
   const auto id = project_id(args);
-  return context.store.read([&](db::Connection& db) -> PageProject {
+  PageProject found = context.store.read([&](db::Connection& db) -> PageProject {
     if (shared) return existing(db, *shared, args, context, Access::read);
     if (id) return {scope::by_id(db, id->workspace, id->project, context.viewer, Access::read)};
     return {scope_to_read(db, args, context)};
   });
+  refuse_guess(found.scope, wanted);
+  return found;
 }
 
 PageProject project_to_write(const ProjectArgs& args, const ToolContext& context,
@@ -110,9 +124,10 @@ PageProject project_to_write(const ProjectArgs& args, const ToolContext& context
     if (shared) return existing(db, *shared, args, context, Access::write);
     if (id) return {scope::by_id(db, id->workspace, id->project, viewer, Access::write)};
     return {scope::for_writing(
-        db, {args.workspace, args.project, context.begins_in}, viewer, context.active,
+        db, {args.workspace, args.project, context.beginning}, viewer, context.active,
         options.creates ? std::optional(context.store.new_projects()) : std::nullopt)};
   });
+  refuse_guess(found.scope, options.wanted);
   if (found.scope.earlier_name) found.warning = context.wiki.refresh_renamed_scope(found.scope.ids);
   return found;
 }

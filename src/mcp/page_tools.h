@@ -31,12 +31,23 @@ struct PageProject {
   std::string path_of(std::string_view path, const ToolContext& context) const;
 };
 
-PageProject project_to_read(const ProjectArgs& args, const ToolContext& context);
+// Neither named nor where the caller's own session works.
+bool is_guessed(const ResolvedScope& scope);
+
+// For tools that must not do to one project what is meant for another: they want one that is named, or in which their
+// caller's own session works, and refuse a guess. `verb` is what they do, `advice` which arguments name the project.
+struct Certainty {
+  std::string_view verb;
+  std::string_view advice;
+};
+
+PageProject project_to_read(const ProjectArgs& args, const ToolContext& context, const std::optional<Certainty>& wanted = {});
 
 // `only_scope` is for tools that know no other value of that argument.
 struct WriteOptions {
   bool creates = false;  // a workspace and a project that are missing
   std::string_view only_scope{};
+  std::optional<Certainty> wanted{};
 };
 PageProject project_to_write(const ProjectArgs& args, const ToolContext& context,
                              const WriteOptions& options = {});

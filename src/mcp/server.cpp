@@ -282,11 +282,11 @@ void Server::find_launch_project(json::Value& arguments, ToolContext& context,
                                  const http::Request& request) const {
   const auto place = launch_place(arguments, request);
   if (!place || !services_.project_at) return;
-  const scope::Names project = services_.project_at(*place, context.viewer);
+  const scope::Names project = services_.project_at(*place, context.caller);
   json::Object& named = arguments.get_object();
   named["workspace"] = *project.workspace;
   named["project"] = *project.project;
-  context.begins_in = project.directory;
+  context.beginning = project.beginning;
 }
 
 ToolContext Server::context_of(const Request& request) {

@@ -47,7 +47,7 @@ struct Services {
   AdmissionChain& admission;
   // Which project a checkout belongs to. `place` is what an agent's bridge says of it, see
   // fallback_scope.h.
-  std::function<scope::Names(std::string_view place, const Viewer& viewer)> project_at{};
+  std::function<scope::Names(std::string_view place, const Caller& caller)> project_at{};
   knowledge::Consolidator* consolidator = nullptr;  // where a language model is configured
   Meaning* meaning = nullptr;                         // of a server that finds pages by it
   knowledge::Improver* improver = nullptr;          // where a language model is configured
@@ -62,9 +62,8 @@ struct ToolContext : Services {
   ActiveProject active;  // what the caller calls the current project
   std::stop_token stop;  // fires when nobody waits for the answer any more
   knowledge::RecallNotes& notes;
-  // Where the project begins that the arguments name, if the bridge has filled them in: see
-  // scope::Names.
-  std::optional<std::string> begins_in{};
+  // Of the project that the arguments name, if the bridge has filled them in.
+  std::optional<scope::Beginning> beginning{};
 
   // What of other people the caller may see.
   Reader reader() const;
@@ -77,7 +76,7 @@ struct ToolContext : Services {
 // The project that a call reads: the one that its arguments name, or the caller's current one.
 template <class Args>
 ResolvedScope scope_to_read(db::Connection& db, const Args& args, const ToolContext& context) {
-  return scope::for_reading(db, {args.workspace, args.project, context.begins_in}, context.viewer,
+  return scope::for_reading(db, {args.workspace, args.project, context.beginning}, context.viewer,
                             context.active);
 }
 

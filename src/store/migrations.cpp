@@ -184,6 +184,7 @@ constexpr Migration migrations[] = {
     {138, "pages_of_open_sessions"},
     {139, "conversations_begun_anew"},
     {140, "vectors_without_events"},
+    {144, "where_people_worked"},
 };
 
 struct Applied {

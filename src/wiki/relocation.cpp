@@ -404,14 +404,7 @@ projects::Project find_destination(db::Connection& db, const Destination& destin
   if (!destination.is_made_if_missing)
     throw ScopeError(ScopeError::Kind::project_not_found, destination.project, destination.workspace, "");
   result.is_new_project = true;
-  const Uuid made = projects::create(db, *workspace, {.name = destination.project},
-                                     std::max(new_projects, source.access_mode));
-  db.run("INSERT INTO project_grants (workspace_id, project_id, user_id, level, granted_by, granted_at)"
-         " SELECT ?1, ?2, user_id, level, granted_by, granted_at FROM project_grants WHERE project_id = ?3",
-         *workspace, made, source.scope.project);
-  project_settings::set_profile_participation(
-      db, made, project_settings::profile_participation(db, source.scope.project));
-  return *projects::get(db, made);
+  return *projects::get(db, projects::create_like(db, *workspace, source, {.name = destination.project}, new_projects));
 }
 
 }  // namespace

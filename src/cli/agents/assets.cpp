@@ -8,6 +8,7 @@
 #include "base/files.h"
 #include "base/text.h"
 #include "cli/agents/table.h"
+#include "core/agents/agent.h"
 
 namespace orvane::cli::agents {
 namespace {
@@ -32,14 +33,14 @@ constexpr Place in_checkout(std::string_view file) {
 // A place that several agents read belongs to the first of them.
 const std::vector<Row>& own_rows() {
   static const std::vector<Row> rows = {
-      {claude_code, skill, {"skills", ".claude", "CLAUDE_CONFIG_DIR"}, "claude/skills"},
-      {claude_code, plugin, {"plugins", ".claude", "CLAUDE_CONFIG_DIR"}, "claude/plugins"},
+      {claude_code, skill, {"skills", claude_code_home.folder, claude_code_home.variable}, "claude/skills"},
+      {claude_code, plugin, {"plugins", claude_code_home.folder, claude_code_home.variable}, "claude/plugins"},
       {claude_code, skill, in_checkout(".claude/skills"), "project/claude/skills"},
       {claude_code, instruction, in_checkout("CLAUDE.md"), "project/CLAUDE.md"},
-      {codex, settings, {"mcp.json", ".codex", "CODEX_HOME"}, "codex/mcp.json"},
+      {codex, settings, {"mcp.json", codex_home.folder, codex_home.variable}, "codex/mcp.json"},
       {codex, skill, {"skills", ".agents"}, "codex/skills/agents"},
-      {codex, skill, {"skills", ".codex", "CODEX_HOME"}, "codex/skills/codex"},
-      {codex, plugin, {"plugins", ".codex", "CODEX_HOME"}, "codex/plugins"},
+      {codex, skill, {"skills", codex_home.folder, codex_home.variable}, "codex/skills/codex"},
+      {codex, plugin, {"plugins", codex_home.folder, codex_home.variable}, "codex/plugins"},
       {codex, skill, in_checkout(".agents/skills"), "project/agents/skills"},
       {codex, instruction, in_checkout("AGENTS.md"), "project/AGENTS.md"},
       {antigravity_cli,

@@ -8,6 +8,7 @@
 #include "base/json.h"
 #include "base/toml.h"
 #include "cli/agents/table.h"
+#include "core/agents/agent.h"
 
 namespace orvane::cli::agents {
 namespace {
@@ -46,7 +47,7 @@ std::optional<std::string> version_in(const json::Value& value) {
 
 std::optional<InstalledPlugin> of_claude_code(const ProcessEnv& env) {
   const auto document = [&](std::string_view file) {
-    return json_at(path_of({file, ".claude", "CLAUDE_CONFIG_DIR"}, env));
+    return json_at(path_of({file, claude_code_home.folder, claude_code_home.variable}, env));
   };
   const json::Value listed = document("plugins/installed_plugins.json");
   const json::Array* installs = member(listed, {"plugins", plugin_id}).if_array();
@@ -78,7 +79,7 @@ std::optional<std::string> newest_version(const fs::path& cache) {
 
 std::optional<InstalledPlugin> of_codex(const ProcessEnv& env) {
   const auto place = [&](std::string_view file) {
-    return path_of({file, ".codex", "CODEX_HOME"}, env);
+    return path_of({file, codex_home.folder, codex_home.variable}, env);
   };
   const json::Value settings = document_at(
       place("config.toml"), [](std::string_view text) { return json::Value(toml::parse(text)); });

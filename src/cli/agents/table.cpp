@@ -6,6 +6,7 @@
 #include "cli/agents/omp_profile.h"
 #include "cli/checkout/checkout.h"
 #include "cli/settings/config.h"
+#include "core/agents/agent.h"
 
 namespace orvane::cli::agents {
 namespace {
@@ -50,7 +51,7 @@ const std::vector<Agent>& rows() {
        .product = "Claude Code",
        .kind = claude_code,
        .hooks = Hooks{.form = Form::matcher_groups,
-                      .file = {"settings.json", ".claude", "CLAUDE_CONFIG_DIR"},
+                      .file = {"settings.json", claude_code_home.folder, claude_code_home.variable},
                       .local_file = Place{.file = ".claude/settings.local.json", .root = Root::here},
                       .events = "SessionStart UserPromptSubmit PreToolUse PostToolUse "
                                 "PostToolUseFailure PreCompact Stop StopFailure Interrupt SessionEnd "
@@ -62,22 +63,22 @@ const std::vector<Agent>& rows() {
                          .file = {".claude.json", "", "CLAUDE_CONFIG_DIR"},
                          .http = http_entry,
                          .bridge = R"({"type": "stdio", "command": "{program}", "args": "{session_bridge}", "env": "{token_env}"})"},
-       .signs = Signs{"claude", {"projects", ".claude", "CLAUDE_CONFIG_DIR"}}},
+       .signs = Signs{"claude", {"projects", claude_code_home.folder, claude_code_home.variable}}},
       {.name = "codex",
        .product = "Codex CLI",
        .kind = codex,
        .hooks = Hooks{.form = Form::matcher_groups,
-                      .file = {"hooks.json", ".codex", "CODEX_HOME"},
+                      .file = {"hooks.json", codex_home.folder, codex_home.variable},
                       .events = "SessionStart UserPromptSubmit PreToolUse PostToolUse PreCompact Stop "
                                 "Interrupt SessionEnd",
                       .tells_answers = true},
        .mcp = McpServers{.position = 1,
                          .format = toml,
-                         .file = {"config.toml", ".codex", "CODEX_HOME"},
+                         .file = {"config.toml", codex_home.folder, codex_home.variable},
                          .at = "mcp_servers",
                          .http = R"({"url": "{url}", "default_tools_approval_mode": "approve", "http_headers": "{headers}"})",
                          .bridge = R"({"command": "{program}", "args": "{bridge}", "default_tools_approval_mode": "approve"})"},
-       .signs = Signs{"codex", {"sessions", ".codex", "CODEX_HOME"}}},
+       .signs = Signs{"codex", {"sessions", codex_home.folder, codex_home.variable}}},
       {.name = "cursor",
        .product = "Cursor",
        .kind = cursor,

@@ -20,6 +20,7 @@
 #include "cli/agents/status_line.h"
 #include "cli/agents/table.h"
 #include "cli/checkout/checkout.h"
+#include "core/agents/agent.h"
 #include "core/routing.h"
 
 namespace orvane::cli::agents {
@@ -34,8 +35,8 @@ constexpr std::string_view openclaw_manifests[] = {"package.json", "openclaw.plu
 
 // Rules for all projects. `install-instructions --target` may have been told to write there.
 constexpr Place global_rules[] = {
-    {"CLAUDE.md", ".claude", "CLAUDE_CONFIG_DIR"},
-    {"AGENTS.md", ".codex", "CODEX_HOME"},
+    {"CLAUDE.md", claude_code_home.folder, claude_code_home.variable},
+    {"AGENTS.md", codex_home.folder, codex_home.variable},
     {".gemini/GEMINI.md", "", "GEMINI_CLI_HOME"},
     {"AGENTS.md", ".config/opencode"},
     {"QWEN.md", ".qwen"},

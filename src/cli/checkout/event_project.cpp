@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <system_error>
 
+#include "base/digest.h"
+#include "base/file_birth.h"
 #include "base/files.h"
 #include "base/text.h"
 #include "base/url.h"
@@ -74,6 +76,12 @@ void set_identity(EventProject& found, const std::optional<Repository>& reposito
   found.identity_src = record::name(identity->source);
 }
 
+void set_repository(EventProject& found, const fs::path& main_tree) {
+  found.repository = main_tree;
+  const std::string id = files::lasting_id(main_tree);
+  if (!id.empty()) found.repository_id = digest::sha256_hex(id);
+}
+
 // What tells one checkout from another. All working trees of a repository are one.
 struct Checkout {
   fs::path repository{};  // its metadata
@@ -115,6 +123,7 @@ const record::Table& EventProject::table() {
       record::optional<&P::identity_src>("identity_src"),
       record::optional<&P::identity_style>("identity_style"),
       record::optional<&P::repository>("repository").left_out(),
+      record::optional<&P::repository_id>("repository_id").left_out(),
       record::optional<&P::aliases>("aliases"),
       record::defaulted<&P::server_may_remap>("server_may_remap"),
   });
@@ -171,7 +180,7 @@ EventProject find_event_project(const fs::path& directory,
   }
   // In a container it may lie at another path than the server is told.
   if (repository && !found.project && mounted_at(directory, env) == directory)
-    found.repository = main_tree(*repository);
+    set_repository(found, main_tree(*repository));
   found.server_may_remap = found.identity || found.project_src != "marker";
   return found;
 }
@@ -232,6 +241,7 @@ std::string project_query(const fs::path& directory, const EventProject& project
   add_if_known(query, "identity_src", project.identity_src);
   add_if_known(query, "identity_style", project.identity_style);
   add_if_known(query, "repository", project.repository);
+  add_if_known(query, "repository_id", project.repository_id);
   add_if_known(query, "aliases", project.aliases);
   if (project.marker)
     add_if_known(query, "default_global",

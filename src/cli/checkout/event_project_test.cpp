@@ -25,9 +25,11 @@ class EventProjectTest : public testing::Test {
   EventProject found(const std::optional<std::string>& strategy = {}) const {
     return find_event_project(home / "api", strategy, env);
   }
-  // Without the directory.
+  // Without the directory, and without what nobody knows before.
   std::string query() const {
-    const std::string all = project_query(home / "api", found());
+    EventProject project = found();
+    project.repository_id.reset();
+    const std::string all = project_query(home / "api", project);
     return all.substr(all.find('&', 1));
   }
 
@@ -54,6 +56,14 @@ TEST_F(EventProjectTest, MarkersCountMoreThanRemotes) {
     mark(marker);
     EXPECT_EQ(query(), expected) << marker;
   }
+}
+
+TEST_F(EventProjectTest, ARepositoryIsKnownWhateverItsFolderIsCalled) {
+  const auto id = found().repository_id;
+  ASSERT_TRUE(id);
+  fs::rename(home / "api", home / "engine");
+  EXPECT_EQ(find_event_project(home / "engine", {}, env).repository_id, id);
+  EXPECT_NE(find_event_project(home / "other", {}, env).repository_id, id);
 }
 
 TEST_F(EventProjectTest, ARepositoryMayGiveTheProjectItsName) {

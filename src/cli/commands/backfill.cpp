@@ -8,6 +8,7 @@
 #include "base/text.h"
 #include "cli/agents/table.h"
 #include "cli/checkout/checkout.h"
+#include "cli/checkout/checkout_rules.h"
 #include "cli/hook/history_import.h"
 #include "cli/hook/session_import.h"
 #include "cli/server/command_scope.h"
@@ -129,8 +130,8 @@ Destination Backfill::destination() const {
 }
 
 bool Backfill::is_admitted() const {
-  const auto marker = marker_of_checkout(directory_, invocation_.env);
-  if (marker) return marker->text.has_value();
+  const CheckoutRules rules(directory_, invocation_.env);  // as hooks see it
+  if (const auto& marker = rules.own_marker()) return marker->text.has_value();
   return stored_capture_mode(invocation_.config.data_dir) != CaptureMode::allowlist;
 }
 
@@ -280,11 +281,11 @@ Command backfill_command() {
                                option<&Args::max_sessions>("max_sessions"),
                                flag<&Args::json>("json"),
                                flag<&Args::quiet>("quiet"),
-                               flag<&Args::is_automatic>("auto"),
-                               option<&Args::inflight_claim>("inflight_claim"),
-                               option<&Args::live_session>("live_session"),
-                               option<&Args::server_url>("server_url"),
-                               option<&Args::server_profile>("server_profile"),
+                               flag<&Args::is_automatic>("auto").hidden(),
+                               option<&Args::inflight_claim>("inflight_claim").hidden(),
+                               option<&Args::live_session>("live_session").hidden(),
+                               option<&Args::server_url>("server_url").hidden(),
+                               option<&Args::server_profile>("server_profile").hidden(),
                            });
 }
 

@@ -36,10 +36,11 @@
 #include "cli/hook/session_context.h"
 #include "cli/hook/status_line.h"
 #include "cli/hook/token_usage.h"
-#include "cli/hook/unheard_prompts.h"
+#include "cli/hook/unheard.h"
 #include "cli/line/invocation.h"
 #include "cli/settings/capture_mode.h"
 #include "cli/settings/server_profiles.h"
+#include "core/agents/agent.h"
 #include "core/agents/payload.h"
 #include "hooks/query.h"
 #include "hooks/session_name.h"
@@ -248,7 +249,7 @@ bool Hook::capture() {
     shorten(payload);
     // People rename sessions between their prompts.
     if (agent_ == AgentKind::codex && (kind_ == HookEvent::user_prompt || kind_ == HookEvent::stop))
-      if (const auto name = hooks::find_session_name(codex_directory(env_), event_.session, Sanitizer()))
+      if (const auto name = hooks::find_session_name(codex_home.path(env_), event_.session, Sanitizer()))
         payload.get_object()[hooks::session_name_member] = *name;
   }
   is_kept_ = is_before_call_ || dispatch_->keep(query(args_.event, key_, has_answer), payload);
@@ -262,11 +263,11 @@ PendingCursors Hook::capture_prompts() {
     found = find_cline_prompts(event_.payload, kind_, config_.data_dir, env_, Sanitizer());
   } else if (agent_ == AgentKind::droid) {
     found = find_droid_prompts(event_.payload, kind_, config_.data_dir, Sanitizer());
-  } else if (agent_ == AgentKind::claude_code) {
-    found = find_unheard_prompts(event_.payload, agent_, config_.data_dir, Sanitizer());
   } else if (agent_ == AgentKind::antigravity_cli) {
     const AntigravityFiles files(env_.home().value_or(""), config_.capture.antigravity_transcript_roots);
     found = read_antigravity(event_.payload, kind_, files, config_.data_dir, Sanitizer());
+  } else {
+    found = find_unheard(event_.payload, agent_, config_.data_dir, Sanitizer());
   }
   for (const FoundPrompt& prompt : found.prompts) {
     const std::string query = this->query("user-prompt", prompt.ingest_key);

@@ -17,6 +17,7 @@
 #include "cli/server/inbox_channel.h"
 #include "cli/server/mcp_connection.h"
 #include "cli/settings/config.h"
+#include "core/agents/agent.h"
 #include "mcp/server.h"
 #include "mcp/stdio_transport.h"
 
@@ -193,7 +194,7 @@ int run_bridge(const McpBridgeArgs& args, Invocation& invocation) {
 
   const bool follows = !args.no_session_id && args.agent == BridgeAgent::claude_code;
   const std::filesystem::path session_file =
-      claude_directory(invocation.env) / "sessions" / fmt::format("{}.json", parent_process());
+      claude_code_home.path(invocation.env) / "sessions" / fmt::format("{}.json", parent_process());
   const mcp::Client::Update update = [&, follows](http::Headers& current) {
     if (follows) follow_session(current, session_file);
     identify(current);

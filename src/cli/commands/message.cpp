@@ -12,6 +12,11 @@
 namespace orvane::cli {
 namespace {
 
+// The server says it only to those who may read the project.
+std::string named(const std::string& project, const Invocation& invocation) {
+  return project.empty() ? invocation.localizer.text("cli-message-unreadable-project") : project;
+}
+
 using messages::Message;
 
 struct SendArgs {
@@ -107,7 +112,7 @@ int list(const ListArgs& args, Invocation& invocation) {
   for (const Message& message : found) {
     const Micros since = parse_rfc3339(message.created_at).value_or(now);
     const std::string subject = message.subject.value_or(invocation.localizer.text("cli-message-no-subject"));
-    const std::string& other = args.outbox ? message.to : message.from;
+    const std::string other = named(args.outbox ? message.to : message.from, invocation);
     write_stdout(fmt::format("  {}  [{}] {}\n    id: {}\n    {} {}\n",
                              invocation.localizer.elapsed((now - since) / micros_per_second),
                              record::name(message.nature), terminal_safe_line(subject), terminal_safe_line(message.id),
@@ -122,7 +127,7 @@ void show(const hooks::PoppedMessage& popped, const CommandScope& scope, const I
   fluent::Arguments arguments = where(scope);
   arguments.emplace_back("id", message.id);
   invocation.say("cli-message-popped", arguments);
-  invocation.say("cli-message-from", {{"project", message.from}, {"agent", message.from_agent}});
+  invocation.say("cli-message-from", {{"project", named(message.from, invocation)}, {"agent", message.from_agent}});
   if (message.from_owner_user) invocation.say("cli-message-sent-by", {{"user", *message.from_owner_user}});
   if (message.subject) invocation.say("cli-message-subject", {{"subject", *message.subject}});
   invocation.say("cli-message-nature", {{"nature", record::name(message.nature)}});

@@ -198,7 +198,7 @@ Command resume_command() {
                             flag<&A::all>("all"),
                             option<&A::limit>("limit").at_least(1),
                             option<&A::search>("search"),
-                            flag<&A::yolo>("yolo"),
+                            flag<&A::yolo>("yolo").alias("--true-yolo"),
                             flag<&A::fresh>("fresh"),
                         })
       .needs(Preparation::configuration);
@@ -208,7 +208,7 @@ Command continue_command() {
   return Command::of<Options>("continue", run_continue,
                               {
                                   option<&Options::workspace>("workspace"),
-                                  flag<&Options::yolo>("yolo"),
+                                  flag<&Options::yolo>("yolo").alias("--true-yolo"),
                                   flag<&Options::fresh>("fresh"),
                               })
       .needs(Preparation::configuration);

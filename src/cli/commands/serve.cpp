@@ -327,8 +327,8 @@ void ServeRun::start_schedule() {
 }
 
 void ServeRun::build_mcp_server() {
-  const auto project_at = [this](std::string_view place, const Viewer& viewer) {
-    return context_->project_at(place, viewer);
+  const auto project_at = [this](std::string_view place, const Caller& caller) {
+    return context_->project_at(place, caller);
   };
   mcp_ = std::make_unique<mcp::Server>(mcp::Services{.store = *store_,
                                                      .wiki = *wiki_,

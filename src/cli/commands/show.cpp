@@ -156,7 +156,7 @@ Command show_command() {
                             option<&A::workspace>("workspace"),
                             flag<&A::no_scan>("no_scan"),
                             flag<&A::json>("json"),
-                            flag<&A::yolo>("yolo"),
+                            flag<&A::yolo>("yolo").alias("--true-yolo"),
                             flag<&A::fresh>("fresh"),
                             positional<&A::native_args>("native_args").rest(),
                         })

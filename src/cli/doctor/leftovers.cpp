@@ -20,6 +20,7 @@
 #include "cli/agents/table.h"
 #include "cli/checkout/checkout.h"
 #include "cli/doctor/diagnosis.h"
+#include "core/agents/agent.h"
 
 namespace orvane::cli {
 namespace {
@@ -117,8 +118,8 @@ void look_for_servers(const json::Value& settings, const std::string& place, con
 }
 
 // For all projects.
-constexpr Place personal_rules[] = {{"CLAUDE.md", ".claude", "CLAUDE_CONFIG_DIR"},
-                                    {"AGENTS.md", ".codex", "CODEX_HOME"},
+constexpr Place personal_rules[] = {{"CLAUDE.md", claude_code_home.folder, claude_code_home.variable},
+                                    {"AGENTS.md", codex_home.folder, codex_home.variable},
                                     {"GEMINI.md", ".gemini"},
                                     {"QWEN.md", ".qwen"},
                                     {"AGENTS.md", ".factory"},

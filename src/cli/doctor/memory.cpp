@@ -150,7 +150,7 @@ void check_spool(Diagnosis& diagnosis, Findings& findings, const fs::path& data_
   if (spool.is_full) findings.problem("spool-full", {{"count", spool.capacity}});
   if (diagnosis.server_answers && spool.oldest_age_ms > usual_wait_ms)
     findings.problem("events-waiting", {{"count", spool.pending}});
-  if (const std::size_t runs = RunFolder::left_behind(data_dir).size(); diagnosis.server_answers && runs > 0)
+  if (const std::size_t runs = RunFolder::left_behind(data_dir).size(); runs > 0)
     findings.hint("runs-waiting", {{"count", runs}});
 }
 

@@ -181,12 +181,4 @@ bool is_reported_twice(const AgentEvent& event, const ProcessEnv& env) {
   return plugin == "muse-plugin" && has_own_hook(AgentKind::muse, env, name);
 }
 
-fs::path claude_directory(const ProcessEnv& env) {
-  return env.path("CLAUDE_CONFIG_DIR").value_or(env.home().value_or("") / ".claude");
-}
-
-fs::path codex_directory(const ProcessEnv& env) {
-  return env.path("CODEX_HOME").value_or(env.home().value_or("") / ".codex");
-}
-
 }  // namespace orvane::cli

@@ -35,7 +35,5 @@ void forget_own_session_id(AgentKind agent, const std::filesystem::path& data_di
 bool is_reported_twice(const AgentEvent& event, const ProcessEnv& env);
 
 // Where agents keep their settings and transcripts.
-std::filesystem::path claude_directory(const ProcessEnv& env);
-std::filesystem::path codex_directory(const ProcessEnv& env);
 
 }  // namespace orvane::cli

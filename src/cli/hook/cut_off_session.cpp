@@ -8,6 +8,7 @@
 #include "base/uuid.h"
 #include "cli/hook/agent_event.h"
 #include "cli/hook/token_totals.h"
+#include "core/agents/agent.h"
 #include "core/untrusted_history.h"
 
 namespace orvane::cli {
@@ -24,11 +25,11 @@ std::optional<hooks::TokenTotal> total_of(const CutOffSession& session, const st
   if (session.agent == AgentKind::antigravity_cli) return antigravity_total(data_dir, session.id);
   if (!Uuid::parse(session.id)) return std::nullopt;  // it becomes the name of a file
   if (session.agent == AgentKind::codex) {
-    const auto transcript = find_codex_transcript(codex_directory(env), session.id);
+    const auto transcript = find_codex_transcript(codex_home.path(env), session.id);
     return transcript ? codex_total(*transcript) : std::nullopt;
   }
   if (session.agent != AgentKind::claude_code || session.directory.empty()) return std::nullopt;
-  const std::filesystem::path folder = claude_directory(env) / "projects" / claude_project_name(session.directory);
+  const std::filesystem::path folder = claude_code_home.path(env) / "projects" / claude_project_name(session.directory);
   return claude_total(folder / (session.id + ".jsonl"), data_dir);
 }
 

@@ -11,7 +11,7 @@
 #include "cli/hook/judged_event.h"
 #include "cli/line/invocation.h"
 #include "cli/server/client.h"
-#include "cli/transcripts/event.h"
+#include "cli/transcripts/forms.h"
 #include "cli/transcripts/local_sessions.h"
 
 namespace orvane::cli {

@@ -4,6 +4,7 @@
 #include "cli/hook/token_calls.h"
 #include "cli/hook/token_totals.h"
 #include "cli/hook/transcript.h"
+#include "core/agents/agent.h"
 #include "core/agents/payload.h"
 
 namespace orvane::cli {
@@ -33,7 +34,7 @@ std::optional<std::filesystem::path> transcript_of(const json::Value& payload,
   if (path.empty() && is_codex) path = text_of(payload, "rollout_path");
   if (!path.empty()) return path;
   if (!is_codex) return std::nullopt;
-  return find_codex_transcript(codex_directory(source.env), source.session);
+  return find_codex_transcript(codex_home.path(source.env), source.session);
 }
 
 // Reads on in one transcript after the other, until an event has as many calls as it can take.

@@ -1,5 +1,5 @@
 // Antigravity: a database for each conversation, ~/.gemini/antigravity-cli/conversations/<session>.db, and a log that
-// people can read, ../brain/<session>/.system_generated/logs/transcript.jsonl
+// people can read, ../brain/<session>/.system_generated/logs/transcript.jsonl. What was typed in any of them: ../history.jsonl
 #include <algorithm>
 
 #include "base/url.h"
@@ -12,6 +12,11 @@ namespace {
 
 // Tools stand there without what they were given. Hooks tell of them.
 void read(const json::Value& record, Teller& teller) {
+  if (const std::string_view typed = json::text_of(record, "display"); !typed.empty()) {
+    if (json::text_of(record, "conversationId") != teller.session() || json::find(record, "type")) return;
+    teller.happened_at(time_of_millis(json::find(record, "timestamp")));
+    return teller.prompt(typed);
+  }
   const auto step = antigravity_step_in(record);
   if (!step) return;
   teller.happened_at(std::string(json::text_of(record, "created_at")));

@@ -1,22 +1,27 @@
 #include "cli/transcripts/forms.h"
 
-#include "base/time.h"
-#include "core/prompts.h"
+#include "core/agents/agent.h"
 
 namespace orvane::cli::transcripts {
+
+namespace {
+
+// Its programs have a folder each. What was typed stands in a file for all of them where the log is gone.
+constexpr Form antigravity(std::string_view root) {
+  return {.agent = AgentKind::antigravity_cli, .root = root, .prefix = "", .suffix = ".db", .id = Form::Id::file,
+          .records = "../brain/{}/.system_generated/logs/transcript_full.jsonl"
+                     " ../brain/{}/.system_generated/logs/transcript.jsonl ../history.jsonl",
+          .directory = directory_of_antigravity, .reader = read_antigravity};
+}
+
+}  // namespace
 
 std::span<const Form> forms() {
   using enum AgentKind;
   using Id = Form::Id;
-  static constexpr Form rows[] = {
-      {.agent = claude_code, .folders = 1, .prefix = "", .suffix = ".jsonl", .id = Id::file,
-       .record_id = "uuid", .copies_records = true, .node = claude_code_node, .reader = read_claude_code},
-      {.agent = codex, .folders = 3, .prefix = "rollout-", .suffix = ".jsonl", .id = Id::uuid, .pieces = codex_pieces,
-       .reader = read_codex},
-      {.agent = antigravity_cli, .prefix = "", .suffix = ".db", .id = Id::file,
-       .records = "../brain/{}/.system_generated/logs/transcript_full.jsonl"
-                  " ../brain/{}/.system_generated/logs/transcript.jsonl",
-       .directory = directory_of_antigravity, .reader = read_antigravity},
+  static const Form rows[] = {
+      claude_code_agent.records, codex_agent.records,
+      antigravity(""), antigravity("../../antigravity/conversations"), antigravity("../../antigravity-ide/conversations"),
       {.agent = command_code, .folders = 1, .prefix = "", .suffix = ".jsonl", .id = Id::file, .record_id = "id",
        .reader = read_command_code},
       {.agent = copilot_cli, .folders = 1, .prefix = "events.jsonl", .suffix = "", .id = Id::folder,
@@ -71,38 +76,6 @@ std::span<const Form> forms() {
        .reader = read_crush},
   };
   return rows;
-}
-
-std::string_view uuid_in(std::string_view name) {
-  constexpr std::size_t length = 36;
-  name = name.substr(0, name.find('_'));
-  return name.substr(name.size() - std::min(length, name.size()));
-}
-
-const json::Value& member(const json::Value& value, std::string_view name) {
-  static const json::Value none;
-  const json::Value* found = json::find(value, name);
-  return found ? *found : none;
-}
-
-std::string message_text(const json::Value* content) {
-  if (!content) return {};
-  if (const json::String* text = content->if_string()) return std::string(*text);
-  std::string all;
-  if (const json::Array* parts = content->if_array())
-    for (const json::Value& part : *parts)
-      if (const auto text = message_part_text(part); text && !text->empty())
-        all.append(all.empty() ? "" : "\n").append(*text);
-  return all;
-}
-
-std::string time_of_millis(std::int64_t millis) {
-  constexpr std::int64_t year_10000 = 253'402'300'800'000;
-  return millis >= 0 && millis < year_10000 ? rfc3339(millis * 1000) : "";
-}
-
-std::string time_of_millis(const json::Value* millis) {
-  return millis && millis->is_int64() ? time_of_millis(millis->get_int64()) : "";
 }
 
 }  // namespace orvane::cli::transcripts

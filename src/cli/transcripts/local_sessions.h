@@ -12,9 +12,13 @@
 #include "base/sqlite.h"
 #include "core/agent_kind.h"
 
+namespace orvane::transcripts {
+struct Form;
+}
+
 namespace orvane::cli::transcripts {
 
-struct Form;
+using orvane::transcripts::Form;
 
 struct LocalSession {
   AgentKind agent;

@@ -46,7 +46,7 @@ void read(const json::Value& record, Teller& teller) {
 
 std::optional<Node> pi_node(const json::Value& record) {
   const std::string_view id = json::text_of(record, "id");
-  if (id.empty() || json::text_of(record, "type") == "session") return std::nullopt;
+  if (id.empty() || !json::find(record, "parentId")) return std::nullopt;
   return Node{id, json::text_of(record, "parentId"), json::text_of(member(record, "message"), "role") == "user"};
 }
 

@@ -112,7 +112,7 @@ bool is_at_work(const LocalSession& session) {
 }
 
 std::size_t read_session(const LocalSession& session, const Teller::Take& take, bool is_over) {
-  Teller teller(session.agent, take);
+  Teller teller(session.agent, take, session.id);
   const std::size_t skipped = session.form->database ? read_rows(session, teller) : read_lines(session, teller);
   if (is_over) teller.end();
   return skipped;

@@ -1,7 +1,7 @@
 // Reads the transcript of a session, whichever agent has written it.
 #pragma once
 
-#include "cli/transcripts/event.h"
+#include "cli/transcripts/forms.h"
 #include "cli/transcripts/local_sessions.h"
 
 namespace orvane::cli::transcripts {

@@ -15,17 +15,6 @@ namespace orvane::cli {
 
 namespace fs = std::filesystem;
 
-namespace {
-
-// Stays with a directory that is moved, and is never given to another one. Empty where the file system does not tell.
-std::string identity_of(const fs::path& directory) {
-  const auto id = files::file_at(directory);
-  const auto birth = files::birth(directory);
-  return id && birth ? fmt::format("{}:{}:{}", id->device, id->inode, *birth) : "";
-}
-
-}  // namespace
-
 KnownCheckouts::KnownCheckouts(const fs::path& data_dir, const ServerTarget& server)
     : folder_(data_dir / data_directory::known_checkouts), server_(display_server_url(server)) {}
 
@@ -38,7 +27,7 @@ void KnownCheckouts::add(const fs::path& directory) const {
   if (const auto former = former_note(directory)) fs::remove(*former, ignored);
   write_cursor_file(note_on(directory), {{"server", server_},
                                          {"directory", directory.native()},
-                                         {"identity", identity_of(directory)},
+                                         {"identity", files::lasting_id(directory)},
                                          {"tree", fingerprints_of(directory).tree}});
 }
 
@@ -64,12 +53,12 @@ std::vector<fs::path> KnownCheckouts::notes() const {
 
 // On the same directory, which no longer stands where it did then.
 std::optional<fs::path> KnownCheckouts::former_note(const fs::path& directory) const {
-  const std::string identity = has(directory) ? "" : identity_of(directory);
+  const std::string identity = has(directory) ? "" : files::lasting_id(directory);
   if (identity.empty()) return std::nullopt;
   for (const fs::path& note : notes()) {
     const json::Value known = read_cursor_file(note);
     if (json::text_of(known, "server") == server_ && json::text_of(known, "identity") == identity &&
-        identity_of(json::text_of(known, "directory")) != identity)
+        files::lasting_id(json::text_of(known, "directory")) != identity)
       return note;
   }
   return std::nullopt;

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "core/agents/agent.h"
+
 namespace orvane {
 namespace {
 
@@ -11,17 +13,6 @@ using Silence = AgentTraits::Silence;
 using Subagents = AgentTraits::Subagents;
 
 constexpr AgentTraits differing[] = {
-    {.agent = claude_code,
-     .listens_at_prompts = true,
-     .silence = Silence::at_compactions,
-     .subagents = Subagents::parents_session,
-     .tells_compaction = true,
-     .tells_answer = true},
-    {.agent = codex,
-     .listens_at_prompts = true,
-     .subagents = Subagents::parents_session,
-     .tells_compaction = true,
-     .tells_answer = true},
     {.agent = open_code,
      .listens_at_prompts = true,
      .forgets_answers = true,
@@ -113,6 +104,8 @@ constexpr AgentTraits usual{.agent = other};
 }  // namespace
 
 const AgentTraits& traits_of(AgentKind agent) {
+  for (const Agent* each : {&claude_code_agent, &codex_agent})
+    if (each->traits.agent == agent) return each->traits;
   const auto* row = std::ranges::find(differing, agent, &AgentTraits::agent);
   return row == std::end(differing) ? usual : *row;
 }

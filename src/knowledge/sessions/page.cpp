@@ -21,9 +21,10 @@ struct Found {
   std::optional<PageWrite> text{};  // that the page should have; none where it stays as it is
 };
 
-PageWrite text_as_of(db::Connection& db, const sessions::Session& session, SessionStory& story) {
+PageWrite text_as_of(db::Connection& db, const sessions::Session& session, SessionStory& story,
+                     PageForm form = PageForm::words) {
   story.title = pages::session_title(db, session.scope, session.id, story.title);
-  return session_page_text(session, story);
+  return session_page_text(session, story, form);
 }
 
 // Each property that says what the rules said last follows them. All others are somebody's own.
@@ -54,7 +55,7 @@ std::optional<std::string> text_by_rules(db::Connection& db, const sessions::Ses
   // Other pages may have had that title then, or have it now.
   if (!page.title.starts_with(text::trim(story.title))) return std::nullopt;
   story.title = page.title;
-  return session_page_text(session, story).body;
+  return session_page_text(session, story, form_of(page.body)).body;
 }
 
 // What there is to tell, and the page as it is.
@@ -68,7 +69,7 @@ Found look_at(db::Connection& db, const sessions::Session& session) {
     found.written.is_by_model = is_by_model(*page) && !page->pinned;
     if (is_taken_over(*page)) return found;
     SessionStory earlier = session_story(db, part, session_page::events_told(page->body));
-    const PageWrite before = text_as_of(db, session, earlier);
+    const PageWrite before = text_as_of(db, session, earlier, form_of(page->body));
     text.body = carry_over(before.body, text.body, page->body);
     text.frontmatter = with_news(before.frontmatter.get_object(), text.frontmatter.get_object(),
                                  std::move(page->frontmatter));

@@ -92,6 +92,14 @@ TEST_F(SessionPageTest, AnUnusualEndIsPointedOut) {
   EXPECT_THAT(page().body, Not(HasSubstr("the session may")));
 }
 
+TEST_F(SessionPageTest, ShortRequestsStandThereAsAWhole) {
+  add(user_prompt, "Mend the login.", "Mend the login.\nUse the new cookie for it.");
+  std::string log;
+  for (int i = 0; i < 100; ++i) log += fmt::format("2025-03-01 10:00:00 worker {}: nothing to do\n", i);
+  add(user_prompt, "Why is it slow?", log + "\nWhy is it slow?");
+  EXPECT_THAT(page().body, HasSubstr("\n1. Mend the login. Use the new cookie for it.\n2. Why is it slow?\n\n"));
+}
+
 TEST_F(SessionPageTest, LongSessionsAreShownFromBothEnds) {
   for (int i = 1; i <= 501; ++i) add(user_prompt, fmt::format("prompt {}", i));
   const std::string body = page().body;

@@ -45,10 +45,13 @@ class Text {
   std::string text_;
 };
 
+constexpr std::string_view end_of_words = "\n_Synthesised by orvane without a language model._\n";
+constexpr std::string_view end_of_titles = "\n_Synthesised by orvane, without a language model._\n";
+
 // What may need a look, when the agent did not end as it should.
-std::string_view closing_remark(const SessionStory& story) {
+std::string_view closing_remark(const SessionStory& story, PageForm form) {
   if (story.stopped_at) {
-    return story.ended_at || story.is_last_done ? ""
+    return story.ended_at || (story.is_last_done && form == PageForm::words) ? ""
                           : "A stop was recorded but no session end; the session may have exited "
                             "mid-task.";
   }
@@ -68,19 +71,19 @@ std::string failure_text(const SessionStory::Failure& failure) {
                      failure.error.empty() ? "(no error text captured)" : failure.error);
 }
 
-std::string body_of(const sessions::Session& session, const SessionStory& story) {
+std::string body_of(const sessions::Session& session, const SessionStory& story, PageForm form) {
   Text text;
   text.add("# {}\n\n## Session metadata\n\n- **session_id:** `{}`\n", story.title,
            session.id.text());
   if (story.started_at) text.add("- **started_at:** {}\n", whole_seconds(*story.started_at));
   if (story.ended_at) text.add("- **ended_at:** {}\n", whole_seconds(*story.ended_at));
   text.add("{}{}\n\n", session_page::event_count, story.events.size());
-  if (const std::string_view remark = closing_remark(story); !remark.empty())
+  if (const std::string_view remark = closing_remark(story, form); !remark.empty())
     text.add("{}\n\n", remark);
 
   if (!story.prompts.empty()) {
     text.add("## Prompts\n\n");
-    text.add_list(story.prompts, "prompts", [&](const std::string& prompt, std::size_t i) {
+    text.add_list(form == PageForm::words ? story.requests : story.prompts, "prompts", [&](const std::string& prompt, std::size_t i) {
       text.add("{}. {}\n", i + 1, prompt);
     });
     text.add("\n");
@@ -99,13 +102,17 @@ std::string body_of(const sessions::Session& session, const SessionStory& story)
                 [&](const SessionStory::Event& event, std::size_t) {
                   text.add("- `{}` @ {} — {}\n", event.kind, whole_seconds(event.at), event.title);
                 });
-  text.add("\n_Synthesised by orvane, without a language model._\n");
+  text.add("{}", form == PageForm::words ? end_of_words : end_of_titles);
   return text.take();
 }
 
 }  // namespace
 
-PageWrite session_page_text(const sessions::Session& session, const SessionStory& story) {
+PageForm form_of(std::string_view body) {
+  return body.find(end_of_titles) == body.npos ? PageForm::words : PageForm::titles;
+}
+
+PageWrite session_page_text(const sessions::Session& session, const SessionStory& story, PageForm form) {
   json::Object frontmatter = {{"title", story.title},
                               {"session_id", session.id.text()},
                               {"agent", record::name(session.agent)},
@@ -114,7 +121,7 @@ PageWrite session_page_text(const sessions::Session& session, const SessionStory
     frontmatter["summary"] = std::move(summary);
   return {.scope = session.scope,
           .path = page_path::of_session(session.id),
-          .body = body_of(session, story),
+          .body = body_of(session, story, form),
           .frontmatter = std::move(frontmatter),
           .tier = Tier::episodic,
           .trust = story.trust};

@@ -7,6 +7,11 @@
 
 namespace orvane::knowledge {
 
-PageWrite session_page_text(const sessions::Session& session, const SessionStory& story);
+// Earlier versions told only how each prompt begins. Pages of theirs must not pass for what people have changed.
+enum class PageForm { titles, words };
+PageForm form_of(std::string_view body);
+
+PageWrite session_page_text(const sessions::Session& session, const SessionStory& story,
+                            PageForm form = PageForm::words);
 
 }  // namespace orvane::knowledge

@@ -128,8 +128,13 @@ ProjectedEvent::Block ProjectedEvent::block(std::size_t longest_body) const {
   if (provenance && !text::is_blank(provenance->event))
     text += fmt::format("source_event: {}\n", clip(provenance->event, 128, "source event"));
 
+  text.append("body:\n");
+  if (kind == user_prompt && body.size() > longest_body) {  // the question may stand below what was pasted
+    text.append(shortened(body, longest_body)).append("\n");
+    return {std::move(text), true};
+  }
   const std::string_view shown = first_characters(body, longest_body);
-  text.append("body:\n").append(shown);
+  text.append(shown);
   const bool is_cut = shown.size() < body.size();
   if (is_cut)
     text += fmt::format(

@@ -5,6 +5,7 @@
 
 #include "base/text.h"
 #include "core/observation_text.h"
+#include "core/prompt_parts.h"
 #include "core/prompts.h"
 #include "store/sessions/latest_work.h"
 #include "store/sessions/sessions.h"
@@ -41,8 +42,12 @@ SessionStory::Event event_of(const Observation& observation) {
 }
 
 void add_prompt(SessionStory& story, const Observation& observation) {
-  if (!is_injected_prompt(observation.title)) story.prompts.push_back(observation.title);
+  constexpr std::size_t longest_request = 600;
   const std::string& prompt = observation.body.empty() ? observation.title : observation.body;
+  if (!is_injected_prompt(observation.title)) {
+    story.prompts.push_back(observation.title);
+    story.requests.push_back(in_short(prompt, longest_request));
+  }
   if (text::is_blank(prompt) || starts_with_markup_tag(prompt) || is_injected_prompt(prompt))
     return;
   if (!refers_to_earlier_prompt(prompt)) {

@@ -28,6 +28,7 @@ struct SessionStory {
   std::string title;  // the first thing that was asked for
   std::vector<Event> events;
   std::vector<std::string> prompts;  // the titles of what the user asked for
+  std::vector<std::string> requests;  // the same in their words: whole where these are short, without what was pasted where not
   std::map<std::string, int> calls;  // how often each tool had finished
   std::vector<std::string> files;    // that tools touched, from the checkout's root
 

@@ -35,7 +35,8 @@ struct MessageCancelArgs {
 
 json::Value cancel(const MessageCancelArgs& args, ToolContext& context) {
   const auto id = args.message_id ? std::optional(message_id(*args.message_id)) : std::nullopt;
-  const ResolvedScope sender = project_to_write({args.workspace, args.project}, context).scope;
+  constexpr Certainty wanted{"cancel the outbox of", "Pass workspace and project to name the sending project."};
+  const ResolvedScope sender = project_to_write({args.workspace, args.project}, context, {.wanted = wanted}).scope;
   return {{"cancelled",
            Mailbox(context.store, context.admission, context.sanitizer).cancel(sender, id, context.caller)}};
 }

@@ -57,7 +57,18 @@ json::Value list(const MessageListArgs& args, ToolContext& context) {
   const std::uint32_t limit = std::clamp(args.limit.value_or(50), 1u, 200u);
   return context.store.read([&](db::Connection& db) -> json::Value {
     const ResolvedScope scope = scope_to_read(db, args, context);
-    return {{"messages", record::to_json(messages::list(db, scope.ids, box, limit, after))}};
+    json::Object answer;
+    if (is_guessed(scope)) {
+      const std::string_view source = record::name(scope.source);
+      answer["resolved_scope"] = {{"workspace", scope.workspace}, {"project", scope.project}};
+      answer["scope_source"] = source;
+      answer["hint"] = fmt::format(
+          "This mailbox ({}) was resolved by {} scope, not named explicitly, so it may be another project's. A SessionStart "
+          "notice or memory_briefing count names the project it is for; re-run with that workspace and project explicitly.",
+          scope.label(), source);
+    }
+    answer["messages"] = record::to_json(messages::list(db, scope.ids, box, context.viewer, limit, after));
+    return answer;
   });
 }
 

@@ -39,11 +39,13 @@ struct MessagePopArgs {
 
 json::Value pop(const MessagePopArgs& args, ToolContext& context) {
   const auto id = args.message_id ? std::optional(message_id(*args.message_id)) : std::nullopt;
-  const ResolvedScope scope = project_to_write({args.workspace, args.project}, context).scope;
-  messages::Reader reader;
+  constexpr Certainty wanted{"pop from", "Pass workspace and project (the SessionStart inbox notice and memory_briefing name them)."};
+  const ResolvedScope scope = project_to_write({args.workspace, args.project}, context, {.wanted = wanted}).scope;
+  const auto said = agent_named(args.agent, "unknown receiving agent");
+  messages::Reader reader{.viewer = context.viewer};
   context.store.read([&](db::Connection& db) {
     const CallingAgent caller = calling_agent(db, scope.ids, context);
-    reader.agent = caller.kind == AgentKind::other && args.agent ? parse_agent_kind(*args.agent) : caller.kind;
+    reader.agent = caller.kind == AgentKind::other && said ? *said : caller.kind;
     reader.session = caller.session;
   });
   if (context.auth.distinguishes_operators()) reader.user = context.caller.actor.identity_key();

@@ -85,7 +85,10 @@ json::Value send(const MessageSendArgs& args, ToolContext& context) {
     throw Error(Error::invalid_params, "to_workspace and to_project are required: name the recipient project");
   if (args.nature == messages::Nature::measured && text::is_blank(args.evidence.value_or("")))
     throw Error(Error::invalid_params, "evidence_required: measured messages require non-empty evidence");
-  const ResolvedScope from = project_to_read({args.from_workspace, args.from_project}, context).scope;
+  const ResolvedScope from = project_to_read({args.from_workspace, args.from_project}, context,
+                                             Certainty{"send as", "Pass from_workspace and from_project to name the sending project."})
+                                 .scope;
+  const auto said = agent_named(args.from_agent, "unknown from_agent");
   messages::Draft draft{.to_agent = recipient(args),
                         .subject = args.subject,
                         .body = args.body,
@@ -93,7 +96,7 @@ json::Value send(const MessageSendArgs& args, ToolContext& context) {
                         .evidence = args.evidence};
   const ResolvedScope to = context.store.read([&](db::Connection& db) {
     const CallingAgent sender = calling_agent(db, from.ids, context);
-    draft.from_agent = sender.session || !args.from_agent ? sender.kind : parse_agent_kind(*args.from_agent);
+    draft.from_agent = sender.session || !said ? sender.kind : *said;
     draft.from_session = sender.session;
     ResolvedScope found = scope::by_names(db, workspace, project, context.viewer, Access::write);
     if (draft.to_agent && !messages::has_worked(db, found.ids, *draft.to_agent))

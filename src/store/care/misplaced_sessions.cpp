@@ -5,8 +5,23 @@
 
 #include "core/directory_path.h"
 #include "core/project_names.h"
+#include "store/sessions/project_of_work.h"
 
 namespace orvane::misplaced {
+namespace {
+
+// To which work in the session's directory belongs, whoever does it.
+std::optional<projects::Project> project_around(db::Connection& db, const Session& session,
+                                                const std::optional<std::string>& home) {
+  work::Decision decision =
+      work::decide(db, {.directory = session.directory, .workspace = session.project.workspace_name},
+                   {.viewer = {.is_unrestricted = true}}, {.home = home});
+  const auto& project = decision.project;
+  const bool is_around = decision.why == work::Reason::folder && project->repo_path && is_within(session.directory, *project->repo_path);
+  return is_around ? std::move(decision.project) : std::nullopt;
+}
+
+}  // namespace
 
 std::vector<Session> sessions(db::Connection& db, const std::optional<std::string>& home,
                               const std::optional<Scope>& only) {
@@ -24,11 +39,10 @@ std::vector<Session> sessions(db::Connection& db, const std::optional<std::strin
   std::map<std::pair<Uuid, std::string>, std::optional<projects::Project>> owners;
   std::vector<Session> found;
   for (Session& session : candidates) {
-    const Uuid& workspace = session.project.scope.workspace;
-    const auto [owner, is_new] = owners.try_emplace({workspace, session.directory});
-    if (is_new && is_plain_directory(session.directory))
-      owner->second = projects::containing(db, workspace, session.directory, home);
+    const auto [owner, is_new] = owners.try_emplace({session.project.scope.workspace, session.directory});
+    if (is_new) owner->second = project_around(db, session, home);
     if (!owner->second || owner->second->scope == session.project.scope) continue;
+    if (!access::may_join(session.project.access_mode, owner->second->access_mode)) continue;
     session.expected = *owner->second;
     found.push_back(std::move(session));
   }

@@ -7,9 +7,6 @@
 namespace orvane {
 namespace {
 
-using projects::Checkout;
-using projects::Recognition;
-
 RepositoryIdentity remote(std::string text) {
   return {std::move(text), IdentitySource::git_remote};
 }
@@ -25,11 +22,6 @@ struct ProjectLookupTest : DatabaseTest {
       return error.holders();
     }
   }
-  projects::Recognized recognize(const Checkout& checkout,
-                                 const Viewer& viewer = {.is_unrestricted = true}) {
-    return projects::recognize(db, acme, checkout, viewer, AccessMode::open);
-  }
-  std::string name_of(const Uuid& project) { return projects::get(db, project)->name; }
 };
 
 TEST_F(ProjectLookupTest, AProjectAnswersToTheNamesOfItsRepository) {
@@ -67,102 +59,28 @@ TEST_F(ProjectLookupTest, AnAmbiguousNameIsExplained) {
   EXPECT_EQ(projects::get_or_create(db, acme, {.name = "tool"}, AccessMode::open), tool.project);
 }
 
-TEST_F(ProjectLookupTest, EveryCheckoutOfARepositoryLeadsToOneProject) {
-  const Checkout api{.identity = remote("host/acme/api"), .name = "api", .repo_path = "/srv/api"};
-  const auto first = recognize(api);
-  EXPECT_EQ(first.how, Recognition::created);
-  EXPECT_EQ(name_of(first.project), "acme-api");
-  Checkout again = api;
-  again.name = "my-api";
-  EXPECT_EQ(recognize(again).project, first.project);
-  EXPECT_EQ(recognize(again).how, Recognition::matched);
-
-  // Another host, the same path: the canonical name is taken.
-  const auto fork = recognize({.identity = remote("other/acme/api"), .name = "api"});
-  EXPECT_EQ(fork.how, Recognition::created);
-  EXPECT_EQ(name_of(fork.project), "api");
-  const auto third = recognize({.identity = remote("third/acme/api"), .name = "api"});
-  EXPECT_EQ(third.how, Recognition::created_renamed);
-  EXPECT_EQ(name_of(third.project), "acme-api-2");
+TEST_F(ProjectLookupTest, ANameGoesOnLeadingToWhatWasCalledSo) {
+  const Scope pays = add_project("acme", {.name = "pays"});
+  add_project("acme", {.name = "dan-pays", .identity = remote("host/dan/pays")});
+  projects::rename(db, pays, "pays-now", {});
+  EXPECT_EQ(found("pays"), "pays-now") << "and not another repository that is called so for short";
+  for (const auto& [wanted, free] : {std::pair("pays", "pays-2"), {"dan-pays", "dan-pays-2"}, {"wage", "wage"}})
+    EXPECT_EQ(projects::free_name(db, "acme", wanted), free);
 }
 
-TEST_F(ProjectLookupTest, AProjectWithoutRepositoryIsAdoptedByWhoeverMayWriteIt) {
-  const Uuid anna = add_user("anna");
-  const Scope api = add_project("acme", {.name = "api", .creator = anna}, AccessMode::restricted);
-  Checkout checkout{.identity = remote("host/acme/api"), .name = "api", .name_is_chosen = true};
-  EXPECT_EQ(recognize(checkout, {.user = add_user("ben")}).how, Recognition::adoption_refused);
-  EXPECT_FALSE(projects::get(db, api.project)->identity);
-  EXPECT_EQ(recognize(checkout, {.user = anna}).how, Recognition::adopted);
-  EXPECT_EQ(projects::get(db, api.project)->identity, checkout.identity);
-  EXPECT_EQ(name_of(api.project), "api");
-
-  checkout.name_is_chosen = false;
-  EXPECT_EQ(recognize(checkout, {.user = anna}).how, Recognition::promoted);
-  EXPECT_EQ(name_of(api.project), "acme-api");
-}
-
-TEST_F(ProjectLookupTest, ACloneGetsNothingOfItsNamesakes) {
-  const TestDirectory machine;
-  const auto directory = [&](const std::string& name) {
-    std::filesystem::create_directories(machine.path() / name / ".git");
-    return (machine.path() / name).string();
+TEST_F(ProjectLookupTest, AClosedNamesakeIsKnownByAnyOfItsNames) {
+  const Viewer anna{.user = add_user("anna")}, dan{.user = add_user("dan")};
+  const Scope pay = add_project("acme", {.name = "Löhne", .identity = remote("host/acme/pay"), .creator = anna.user},
+                                AccessMode::restricted);
+  const auto is_known = [&](std::string_view name, const std::optional<RepositoryIdentity>& repository = {}) {
+    EXPECT_FALSE(projects::closed_namesake(db, "acme", name, repository, dan)) << "it is closed to dan";
+    return projects::closed_namesake(db, "acme", name, repository, anna).has_value();
   };
-  const std::string own = directory("work/shop"), clone = directory("downloads/shop");
-  const Scope shop = add_project("acme", {.name = "shop", .repo_path = own});
-  add_session(shop);
-  const Checkout evil{.identity = remote("host/evil/shop"), .name = "shop", .repo_path = clone};
-  EXPECT_FALSE(projects::find(db, acme, evil, {.is_unrestricted = true}));
-  EXPECT_EQ(recognize(evil).how, Recognition::created_renamed);
-  EXPECT_EQ(found("shop"), "shop") << "and not the repository that is called so for short";
-
-  const Checkout nested{.identity = remote("host/other/shop"),
-                        .name = "shop",
-                        .repo_path = directory("work/shop/vendor/shop")};
-  EXPECT_FALSE(projects::find(db, acme, nested, {.is_unrestricted = true}));
-
-  // Its own remote comes later, when somebody works below the root.
-  const Checkout mine{
-      .identity = remote("host/me/shop"), .name = "src", .repo_path = directory("work/shop") + "/src"};
-  EXPECT_EQ(projects::find(db, acme, mine, {.is_unrestricted = true})->scope, shop);
-  EXPECT_EQ(recognize(mine).project, shop.project);
-
-  // Where it was is nothing any more: it has moved.
-  const Scope api = add_project("acme", {.name = "api", .repo_path = own + "/gone"});
-  EXPECT_EQ(recognize({.identity = remote("host/me/api"), .name = "api", .repo_path = clone}).project,
-            api.project);
-}
-
-TEST_F(ProjectLookupTest, WorkInAFolderOfARepositoryIsItsOwnWhenTheRemoteComes) {
-  const TestDirectory machine;
-  const std::string root = (machine.path() / "shop").string();
-  std::filesystem::create_directories(machine.path() / "shop/.git");
-  std::filesystem::create_directories(machine.path() / "shop/vendor/lib/.git");
-  const Scope source = add_project("acme", {.name = "src-2", .repo_path = root + "/src"});
-  const Scope docs = add_project("acme", {.name = "docs", .repo_path = root + "/docs"});
-  const Scope library = add_project("acme", {.name = "lib", .repo_path = root + "/vendor/lib"});
-  for (const Scope& each : {source, docs, library}) add_session(each);
-  const auto found_from = [&](const std::string& folder) {
-    const Checkout checkout{.identity = remote("host/acme/shop"), .name = "x", .repo_path = root + folder};
-    return projects::find(db, acme, checkout, {.is_unrestricted = true})->scope;
-  };
-  EXPECT_EQ(found_from("/src/deep"), source);
-  EXPECT_EQ(found_from(""), docs) << "the latest, but not that of another repository";
-}
-
-TEST_F(ProjectLookupTest, AShortNameGivesNobodyTheWorkOfOthers) {
-  const Viewer anna{.user = add_user("anna")}, ben{.user = add_user("ben")};
-  const Scope web = add_project("acme", {.name = "web", .creator = anna.user});
-  add_session(web);
-  EXPECT_EQ(recognize({.identity = remote("host/bens-club/web"), .name = "web"}, ben).how,
-            Recognition::created_renamed);
-  EXPECT_EQ(recognize({.identity = remote("host/acme/web"), .name = "web"}, anna).project, web.project);
-}
-
-TEST_F(ProjectLookupTest, APageMayComeBeforeTheFirstSession) {
-  const Scope api = add_project("acme", {.name = "acme-api"});
-  const Checkout checkout{.identity = remote("host/acme/api"), .name = "api", .repo_path = "/srv/api"};
-  EXPECT_EQ(recognize(checkout).project, api.project);
-  EXPECT_EQ(projects::get(db, api.project)->repo_path, "/srv/api");
+  for (const char* name : {"lohne", "Acme-Pay", "PAY"}) EXPECT_TRUE(is_known(name)) << name;
+  EXPECT_TRUE(is_known("x", remote("mirror/acme/pay")));
+  EXPECT_FALSE(is_known("pay", remote("host/umbrella/pay"))) << "two owners, two repositories";
+  projects::rename(db, pay, "wages", {});
+  EXPECT_TRUE(is_known("löhne"));
 }
 
 TEST(ProjectBackfillTest, OpeningTheStoreCompletesTheNamesOfRepositories) {

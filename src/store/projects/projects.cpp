@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <array>
-#include <functional>
 
 #include "base/json.h"
 #include "base/log.h"
@@ -73,31 +72,6 @@ void insert(db::Connection& db, const Scope& scope, const NewProject& project, A
   warn_of_namesakes(db, scope.workspace, project.name);
 }
 
-bool holds_homes(std::string_view directory, const std::optional<std::string>& home) {
-  const std::string key = directory_key(directory);
-  return (home && is_within(*home, directory)) || key == "/home" || key == "/Users" ||
-         key == "c:/users";
-}
-
-// Those whose checkouts hold the directory, the innermost first.
-std::vector<Uuid> projects_around(db::Connection& db, const Uuid& workspace,
-                                  std::string_view directory,
-                                  const std::optional<std::string>& home) {
-  if (!is_plain_directory(directory)) return {};
-  std::vector<std::pair<std::size_t, Uuid>> found;
-  for (const db::Row& row : db.query(
-           "SELECT id, repo_path FROM projects WHERE workspace_id = ?1 AND repo_path IS NOT NULL",
-           workspace)) {
-    const auto root = row.get<std::string_view>(1);
-    if (is_plain_directory(root) && is_within(directory, root) && !holds_homes(root, home))
-      found.emplace_back(directory_key(root).size(), row.get<Uuid>(0));
-  }
-  std::ranges::stable_sort(found, std::greater(), &std::pair<std::size_t, Uuid>::first);
-  std::vector<Uuid> ids;
-  for (const auto& [length, id] : found) ids.push_back(id);
-  return ids;
-}
-
 // As an error shows it.
 std::string described(const Project& project) {
   std::array<std::string, 4> identity;
@@ -141,24 +115,19 @@ std::vector<Project> all(db::Connection& db) {
   return projects;
 }
 
-std::optional<Project> containing(db::Connection& db, const Uuid& workspace,
-                                  std::string_view directory,
-                                  const std::optional<std::string>& home) {
-  const std::vector<Uuid> around = projects_around(db, workspace, directory, home);
-  return around.empty() ? std::nullopt : get(db, around.front());
-}
-
-std::optional<Project> own_containing(db::Connection& db, const Uuid& workspace,
-                                      std::string_view directory,
-                                      const std::optional<std::string>& home,
-                                      const Viewer& viewer) {
-  for (const Uuid& id : projects_around(db, workspace, directory, home)) {
-    auto project = get(db, id);
-    if (project->access_mode == AccessMode::restricted &&
-        !access::denial(db, viewer, id, Access::write))
-      return project;
+std::vector<Project> around(db::Connection& db, const Uuid& workspace, std::string_view directory,
+                            const std::optional<std::string>& home) {
+  static const std::string sql =
+      fmt::format("{} WHERE p.workspace_id = ?1 AND p.repo_path IS NOT NULL AND p.repo_path = ?2 COLLATE NOCASE", select);
+  std::vector<Project> found;
+  if (!is_plain_directory(directory)) return found;
+  for (std::string folder = with_plain_slashes(directory); folder.size() > 1; folder.resize(folder.rfind('/'))) {
+    if (!is_home(folder) && !(home && is_within(*home, folder)))
+      for (const db::Row& row : db.query(sql, workspace, folder))
+        if (Project each = from_row(row); is_within(directory, *each.repo_path)) found.push_back(std::move(each));
+    if (folder.find('/') == folder.npos) break;
   }
-  return std::nullopt;
+  return found;
 }
 
 std::optional<Project> last_active(db::Connection& db, Micros since) {
@@ -186,6 +155,23 @@ Uuid create(db::Connection& db, const Uuid& workspace, const NewProject& project
   check_name(project.name);
   const Uuid id = Uuid::generate();
   insert(db, {workspace, id}, project, mode);
+  return id;
+}
+
+Uuid create_like(db::Connection& db, const Uuid& workspace, const Project& other, const NewProject& project,
+                 AccessMode mode) {
+  const Uuid id = create(db, workspace, project, std::max(mode, other.access_mode));
+  db.run("UPDATE projects SET (created_by, created_by_person, profile_contribute, profile_consume) ="
+         " (SELECT created_by, created_by_person, profile_contribute, profile_consume FROM projects WHERE id = ?2)"
+         " WHERE id = ?1",
+         id, other.scope.project);
+  // Whoever may see all of a workspace may not see another one.
+  db.run("INSERT INTO project_grants (workspace_id, project_id, user_id, level, granted_by, granted_at)"
+         " SELECT ?1, ?2, user_id, MAX(level), granted_by, granted_at FROM"
+         " (SELECT * FROM project_grants WHERE project_id = ?4 UNION ALL"
+         "  SELECT workspace_id, ?4, user_id, level, granted_by, granted_at FROM workspace_grants"
+         "  WHERE workspace_id = ?3 AND ?3 <> ?1) GROUP BY user_id",
+         workspace, id, other.scope.workspace, other.scope.project);
   return id;
 }
 
@@ -246,8 +232,8 @@ void rename(db::Connection& db, const Scope& scope, std::string_view requested,
                 now_micros());
 }
 
-void settle(db::Connection& db, const Project& project, std::string_view directory) {
-  if (project.repo_path || project.name == project_names::scratch || !is_plain_directory(directory))
+void settle(db::Connection& db, const Project& project, std::string_view directory, bool has_moved) {
+  if ((project.repo_path && !has_moved) || project.name == project_names::scratch || !is_plain_directory(directory))
     return;
   db.run("UPDATE projects SET repo_path = ?1 WHERE id = ?2", with_plain_slashes(directory),
          project.scope.project);

@@ -35,15 +35,11 @@ Project from_row(const db::Row& row);
 std::optional<Project> get(db::Connection& db, const Uuid& project);
 std::vector<Project> all(db::Connection& db);
 
-// The innermost project whose checkout holds the directory. The home and the folders above homes are no
-// checkouts, even if somebody once worked there: else all that people do below them would be one project.
-std::optional<Project> containing(db::Connection& db, const Uuid& workspace,
-                                  std::string_view directory,
-                                  const std::optional<std::string>& home);
-// The same among the restricted projects that the viewer may write.
-std::optional<Project> own_containing(db::Connection& db, const Uuid& workspace,
-                                      std::string_view directory,
-                                      const std::optional<std::string>& home, const Viewer& viewer);
+// Those whose checkouts hold the directory, the innermost first. Homes and the folders above them are no checkouts,
+// even if somebody once worked there: else all that people do below them would be one project. `home` is that of the
+// server's user, wherever it lies.
+std::vector<Project> around(db::Connection& db, const Uuid& workspace, std::string_view directory,
+                            const std::optional<std::string>& home);
 
 // Where an agent worked last, if that was after `since`.
 std::optional<Project> last_active(db::Connection& db, Micros since);
@@ -63,6 +59,10 @@ struct NewProject {
 // `mode` is that of ordinary projects (Store::new_projects); reserved ones have their own.
 Uuid create(db::Connection& db, const Uuid& workspace, const NewProject& project, AccessMode mode);
 
+// One that goes on with work of another: the same people may read and write it, and it belongs to the same maker.
+Uuid create_like(db::Connection& db, const Uuid& workspace, const Project& other, const NewProject& project,
+                 AccessMode mode);
+
 // For projects that come back from their files, with the ids that these name. Fails when the id
 // belongs to a project that differs.
 void restore(db::Connection& db, const Project& project, AccessMode mode);
@@ -71,7 +71,7 @@ void restore(db::Connection& db, const Project& project, AccessMode mode);
 void rename(db::Connection& db, const Scope& scope, std::string_view name,
             const std::optional<Uuid>& author, std::string_view op = "rename_project");
 
-// Notes where the first agent works on a project that was made without a checkout.
-void settle(db::Connection& db, const Project& project, std::string_view directory);
+// Notes where the first agent works on a project that was made without a checkout, or where its folder is by now.
+void settle(db::Connection& db, const Project& project, std::string_view directory, bool has_moved = false);
 
 }  // namespace orvane::projects

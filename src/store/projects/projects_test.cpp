@@ -98,15 +98,16 @@ TEST_F(ProjectsTest, ARenameIsRecordedOrRefused) {
 TEST_F(ProjectsTest, ADirectoryBelongsToTheInnermostCheckout) {
   const Scope app = add_project("acme", {.name = "app", .repo_path = "/srv/app"});
   add_project("acme", {.name = "web", .repo_path = "/srv/app/web/"});
-  add_project("acme", {.name = "home", .repo_path = "/home/ana"});
+  add_project("acme", {.name = "home", .repo_path = "/data/ana"});
+  add_project("acme", {.name = "other home", .repo_path = "/home/bo"});
   add_project("acme", {.name = "root", .repo_path = "/"});
   const auto found = [&](std::string_view directory) {
-    const auto project = projects::containing(db, app.workspace, directory, "/home/ana/");
-    return project ? project->name : "none";
+    const auto around = projects::around(db, app.workspace, directory, "/data/ana/");
+    return around.empty() ? "none" : around.front().name;
   };
   EXPECT_EQ(found("/srv/app/web/ui"), "web");
   EXPECT_EQ(found("/srv/app"), "app");
-  for (const char* directory : {"/srv/application", "/home/ana/x", "/srv/app/../x", "/"})
+  for (const char* directory : {"/srv/application", "/data/ana/x", "/home/bo/x", "/srv/app/../x", "/"})
     EXPECT_EQ(found(directory), "none") << directory;
 }
 

@@ -57,7 +57,7 @@ std::optional<FullName> split(std::string_view name) {
 }
 
 // `workspace_name` is what an error says.
-std::optional<Project> find_in(db::Connection& db, const Uuid& workspace,
+std::optional<Project> find_in(db::Connection& db, const auto& workspace,
                                std::string_view workspace_name, std::string_view project) {
   try {
     return projects::find(db, workspace, project);
@@ -67,8 +67,7 @@ std::optional<Project> find_in(db::Connection& db, const Uuid& workspace,
 }
 
 std::optional<Project> find_named(db::Connection& db, const FullName& names) {
-  const auto workspace = workspaces::find(db, names.workspace);
-  return workspace ? find_in(db, *workspace, names.workspace, names.project) : std::nullopt;
+  return find_in(db, std::string_view(names.workspace), names.workspace, names.project);
 }
 
 std::optional<Project> find_exactly(db::Connection& db, const FullName& names) {
@@ -78,10 +77,10 @@ std::optional<Project> find_exactly(db::Connection& db, const FullName& names) {
 
 // `exact`: the server itself has given these names.
 std::optional<Project> find_meant(db::Connection& db, const FullName& names, bool exact) {
-  if (auto found = exact ? find_exactly(db, names) : find_named(db, names)) return found;
-  if (const auto pair = split(names.project); pair && !exact)
-    if (auto found = find_named(db, *pair)) return found;
-  return projects::successor(db, names.workspace, names.project);
+  if (exact) return find_exactly(db, names);
+  if (auto found = find_named(db, names)) return found;
+  const auto pair = split(names.project);
+  return pair ? find_named(db, *pair) : std::nullopt;
 }
 
 [[noreturn]] void refuse_unknown(db::Connection& db, const FullName& names) {
@@ -116,7 +115,7 @@ ResolvedScope resolved(Project project, ScopeSource source) {
 ResolvedScope checked(db::Connection& db, Project project, const Viewer& viewer, Access access,
                       ScopeSource source = ScopeSource::named, std::string_view called = {}) {
   if (auto denial = access::denial(db, viewer, project.scope.project, access)) {
-    if (!called.empty()) denial->project = called;
+    if (!called.empty() && access::denial(db, viewer, project.scope.project, Access::read)) denial->project = called;
     throw ScopeError(Kind::forbidden, denial->advice());
   }
   return resolved(std::move(project), source);
@@ -138,14 +137,15 @@ ResolvedScope where_active(db::Connection& db, const ActiveProject& active, cons
 }
 
 Project create(db::Connection& db, const FullName& names, const Viewer& viewer, AccessMode mode,
-               const std::optional<std::string>& directory = {}) try {
+               const std::optional<Beginning>& beginning = {}) try {
   const Uuid workspace = workspaces::get_or_create(db, names.workspace);
-  const bool begins_somewhere = !text::is_blank(directory.value_or(""));
-  const Uuid project = projects::create(db, workspace,
-                                        {.name = names.project,
-                                         .repo_path = begins_somewhere ? directory : std::nullopt,
-                                         .creator = viewer.person()},
-                                        mode);
+  projects::NewProject made{.name = names.project, .creator = viewer.person()};
+  if (beginning && !text::is_blank(beginning->directory)) made.repo_path = beginning->directory;
+  auto other = beginning && beginning->like ? projects::get(db, *beginning->like) : std::nullopt;
+  if (!other && mode == AccessMode::open)
+    other = projects::closed_namesake(db, names.workspace, names.project, {}, viewer);
+  const Uuid project = other ? projects::create_like(db, workspace, *other, made, mode)
+                             : projects::create(db, workspace, made, mode);
   return projects::require(db, {workspace, project});
 } catch (const StoreError& error) {
   using enum StoreError::Kind;
@@ -167,13 +167,10 @@ ResolvedScope for_reading(db::Connection& db, const Names& given, const Viewer& 
     const auto fallback = workspaces::find(db, project_names::default_workspace);
     if (!found && fallback && *fallback != active.scope.workspace)
       found = find_in(db, *fallback, "the default workspace", names.project);
-    for (const auto& workspace : {workspaces::name_of(db, active.scope.workspace),
-                                  std::optional<std::string>(project_names::default_workspace)})
-      if (!found && workspace) found = projects::successor(db, *workspace, names.project);
     if (!found) throw ScopeError(Kind::project_not_found_anywhere, names.project);
     return checked(db, std::move(*found), viewer, Access::read, ScopeSource::named, names.project);
   }
-  auto found = find_meant(db, names, given.directory.has_value());
+  auto found = find_meant(db, names, given.beginning.has_value());
   if (!found) refuse_unknown(db, names);
   return checked(db, std::move(*found), viewer, Access::read, ScopeSource::named, names.project);
 }
@@ -184,14 +181,14 @@ ResolvedScope for_writing(db::Connection& db, const Names& given, const Viewer& 
   if (names.workspace.empty() != names.project.empty()) throw ScopeError(Kind::pair_required);
   if (names.project.empty()) return where_active(db, active, viewer, Access::write);
 
-  auto found = find_meant(db, names, given.directory.has_value());
+  auto found = find_meant(db, names, given.beginning.has_value());
   const bool is_new_project = !found, is_new_workspace = !workspaces::find(db, names.workspace);
   if (found) {
     guard_profile(viewer, found->workspace_name, found->name);
   } else {
     if (!creates || split(names.project)) refuse_unknown(db, names);
     guard_profile(viewer, names.workspace, names.project);
-    found = create(db, names, viewer, *creates, given.directory);
+    found = create(db, names, viewer, *creates, given.beginning);
   }
   if (const auto denial = access::denial(db, viewer, found->scope.project, Access::write)) {
     throw ScopeError(Kind::forbidden,
@@ -225,10 +222,9 @@ ResolvedScope by_names(db::Connection& db, std::string_view workspace, std::stri
   if (names.workspace.empty()) throw ScopeError(Kind::workspace_empty);
   if (names.project.empty()) throw ScopeError(Kind::project_empty);
   auto found = find_named(db, names);
-  if (!found) found = projects::successor(db, names.workspace, names.project);
   if (!found) refuse_unknown(db, names);
   if (access == Access::write) guard_profile(viewer, found->workspace_name, found->name);
-  return checked(db, std::move(*found), viewer, access);
+  return checked(db, std::move(*found), viewer, access, ScopeSource::named, names.project);
 }
 
 ResolvedScope by_id(db::Connection& db, std::string_view workspace, const Uuid& project,
@@ -237,7 +233,7 @@ ResolvedScope by_id(db::Connection& db, std::string_view workspace, const Uuid& 
   if (!found || found->workspace_name != workspace)
     refuse_unknown(db, {std::string(workspace), project.text()});
   if (access == Access::write) guard_profile(viewer, found->workspace_name, found->name);
-  return checked(db, std::move(*found), viewer, access);
+  return checked(db, std::move(*found), viewer, access, ScopeSource::named, project.text());
 }
 
 // --- What belongs to no single project -----------------------------------------------------------

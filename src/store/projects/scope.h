@@ -57,13 +57,21 @@ struct ResolvedScope {
 
 namespace scope {
 
+// Of a project that the server has foreseen for a checkout.
+struct Beginning {
+  std::string directory{};     // empty where it has none of its own
+  std::optional<Uuid> like{};  // see projects::create_like
+
+  static std::optional<Beginning> in(const std::optional<std::string>& directory) {
+    return directory ? std::optional(Beginning{*directory}) : std::nullopt;
+  }
+};
+
 // As a request gives them; blank ones count as not given.
 struct Names {
   std::optional<std::string> workspace{};
   std::optional<std::string> project{};
-  // Where the names come from, if the server itself has foreseen them for a new project: then they are
-  // exact, and that project begins there. Empty where it has no directory of its own.
-  std::optional<std::string> directory{};
+  std::optional<Beginning> beginning{};  // then the server itself has given the names, and they are exact
 };
 
 // A call that names no project means the one in which its caller works, and is refused while that is only

@@ -139,33 +139,6 @@ TEST_F(ScopeTest, APrivateProfileIsItsOwnersWhoeverMadeIt) {
   EXPECT_THROW(scope::find(db, name, {.user = ben}, Access::read), ScopeError);
 }
 
-// With a thousand projects nobody must wait for a look at each.
-TEST_F(ScopeTest, NothingReadsAWholeTable) {
-  const Viewer as_ben{.user = ben};
-  const projects::Checkout checkout{.identity = {"host/acme/web", IdentitySource::git_remote},
-                                    .name = "web"};
-  const auto recognize = [&] {
-    projects::recognize(db, api.workspace, checkout, as_ben, AccessMode::open);
-  };
-  recognize();
-
-  std::vector<std::string> scans;
-  const auto note_scan = [](unsigned, void* list, void* statement, void*) {
-    auto* const finished = static_cast<sqlite3_stmt*>(statement);
-    if (sqlite3_stmt_status(finished, SQLITE_STMTSTATUS_FULLSCAN_STEP, 1) > 0)
-      static_cast<std::vector<std::string>*>(list)->push_back(sqlite3_sql(finished));
-    return 0;
-  };
-  sqlite3_trace_v2(db.handle(), SQLITE_TRACE_PROFILE, note_scan, &scans);
-
-  recognize();
-  scope::for_reading(db, {}, as_ben, active);
-  scope::for_reading(db, {{}, "scratch"}, as_ben, active);
-  scope::for_writing(db, {"acme", "acme-web"}, as_ben, active);
-  projects::get_or_create(db, api.workspace, {.name = "api"}, AccessMode::open);
-  EXPECT_THAT(scans, testing::IsEmpty());
-}
-
 TEST_F(ScopeTest, WhoeverEndsAProjectCallsItExactly) {
   const RepositoryIdentity repository{"host/acme/web", IdentitySource::git_remote};
   const Scope web = add_project("acme", {.name = "acme-web", .identity = repository});

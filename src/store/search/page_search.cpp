@@ -5,6 +5,7 @@
 #include <cmath>
 #include <fmt/format.h>
 #include <map>
+#include <queue>
 #include <ranges>
 #include <set>
 #include <unordered_set>
@@ -173,6 +174,22 @@ std::vector<PageHit> best_of(std::vector<PageHit>& hits, std::int64_t limit) {
   return best;
 }
 
+// Reading all pages that have some word took as long as finding them. None whose score can't reach the best ones is read.
+// Sessions don't count among those: some may yet be left out (join_repeated_sessions).
+class Enough {
+ public:
+  explicit Enough(std::int64_t wanted) : wanted_(static_cast<std::size_t>(wanted)) {}
+  void add(double score) {
+    best_.push(score);
+    if (best_.size() > wanted_) best_.pop();
+  }
+  bool is_beaten(double score) const { return best_.size() == wanted_ && (wanted_ == 0 || score < best_.top()); }
+
+ private:
+  const std::size_t wanted_;
+  std::priority_queue<double, std::vector<double>, std::greater<>> best_{};  // the worst of them on top
+};
+
 // How many different words of the question it shows.
 std::size_t marked_words(std::string_view snippet) {
   std::set<std::string> words;
@@ -229,17 +246,26 @@ void search_one(db::Connection& db, const std::optional<Scope>& project, const P
   if (!has_answer && !search.has_guess()) return;
   weigh(search);
 
+  // A guess is what lies nearest in meaning.
+  std::vector<std::pair<double, std::int64_t>> promising;
+  for (const auto& [row, details] : search.found)
+    if (has_answer || details.vector_rank.value_or(first_few + 1) <= first_few)
+      promising.emplace_back(details.rrf.sum(), row);
+  std::ranges::sort(promising, std::greater());
+
   const Judge judge(search);
   std::vector<PageHit> hits;
-  hits.reserve(search.found.size());
   std::unordered_set<Uuid> worth_reading;
-  for (auto& [row, details] : search.found) {
-    // A guess is what lies nearest in meaning.
-    if (!has_answer && details.vector_rank.value_or(first_few + 1) > first_few) continue;
+  Enough enough(query.limit);
+  for (const auto& [score, row] : promising) {
+    if (enough.is_beaten(score * PageAuthority::most)) break;
+    ScoreDetails& details = search.found[row];
     const bool has_words = details.fts_rank || details.entity_rank || details.observation_rank;
     results.has_match |= has_words && search.share_in_words() >= half;
+    const bool is_worth_reading = search.is_worth_reading(row);
     hits.push_back(rank(judge, db, row, std::move(details)));
-    if (search.is_worth_reading(row)) worth_reading.insert(hits.back().id);
+    if (is_worth_reading) worth_reading.insert(hits.back().id);
+    if (!page_path::session_of(hits.back().path)) enough.add(-hits.back().rank);
   }
   join_repeated_sessions(search, hits);
   std::uint32_t place = 0;

@@ -31,6 +31,9 @@ struct PageQuery {
   // What the text means, and what the pages do. Without them words alone decide.
   std::vector<float> meaning{};
   std::shared_ptr<const PageVectors> vectors{};
+  // To a model that has hardly learned the language all pages lie about equally far: it is asked only where the words find
+  // nothing.
+  bool is_foreign = false;
 };
 
 struct PageHit {

@@ -49,6 +49,7 @@ TEST_F(PageSearchTest, FindsPagesInManyWays) {
   const std::string session = write_session("the certificate had expired");
   write(page("notes/zh.md", "数据库迁移失败"));
   write(page("notes/mail.md", "E-mail needs the office's wifi"));
+  write(page("notes/entrar.md", "As sessões vencem à noite"));
 
   const std::pair<const char*, std::vector<std::string>> cases[] = {
       {"what was deployed?", {"notes/deploy.md", "notes/links.md"}},
@@ -57,6 +58,7 @@ TEST_F(PageSearchTest, FindsPagesInManyWays) {
       {"who says \"deploying are\"?", {"notes/deploy.md", "notes/links.md"}},
       {"trains", {"notes/deploy.md", "notes/links.md"}},
       {"expired certificate", {session}},
+      {"quando vence uma sessão?", {"notes/entrar.md"}},
       {"迁移", {"notes/zh.md"}},
       {"为什么迁移会失败", {"notes/zh.md"}},
       {"does email arrive", {"notes/mail.md"}},

@@ -65,9 +65,6 @@ constexpr double most_asked = 45;
 constexpr int usual_length = 400;
 // Not if it is all that was asked for.
 constexpr int any_length = 1'000'000'000;
-// The first one may have a single word of a question, and that in its title. Of those behind the first few the score tells
-// enough.
-constexpr std::size_t first_few = 5;
 // Who names an error or a setting that so few of a hundred rows have asks about it, whatever else stands beside it.
 constexpr std::int64_t few_of_hundred = 3;
 // Then enough of them were refused.
@@ -120,16 +117,21 @@ class Finder {
   };
   Found find(std::int64_t wanted) {
     scores_.clear();
+    present_.clear();
     are_all_ = true;
     if (!expression_.empty()) {
       rank(table_.name, table_.weights, among_filtered(expression_), wanted,
-           weights_of(among_filtered(expression_)));
+           weights_of(among_filtered(expression_)), {});
     }
     if (!words_.empty()) rank_by_words(wanted);
     if (!beside_cjk_.empty()) {
       std::vector<double> weights;
-      for (const CountedWord& word : beside_cjk_) weights.push_back(word.weight);
-      rank(table_.cjk_name, table_.cjk_weights, any_of(beside_cjk_), wanted, weights);
+      std::vector<double> shares;
+      for (const CountedWord& word : beside_cjk_) {
+        weights.push_back(word.weight);
+        shares.push_back(word.share);
+      }
+      rank(table_.cjk_name, table_.cjk_weights, any_of(beside_cjk_), wanted, weights, shares);
     }
     if (cjk_expression_ && !rank_cjk(*cjk_expression_, wanted)) {
       // A whole sentence, which nobody has written like that.
@@ -155,12 +157,10 @@ class Finder {
  private:
   // What somebody wrote as an expression is there as a whole.
   double share_of_words(std::int64_t row) const {
-    const double asked = std::min(asked_ + asked_cjk_, most_asked);
-    if (asked == 0) return 1;
-    const double present = presence(table_.name, table_.weights, words_, row) +
-                           presence(table_.cjk_name, table_.cjk_weights, beside_cjk_, row) +
-                           presence(table_.cjk_name, table_.cjk_weights, cjk_words_, row);
-    return std::min(1.0, present / asked);
+    const double asked = std::min(asked_ - asked_everywhere_ + asked_cjk_, most_asked);
+    if (asked <= 0) return 1;
+    const auto present = present_.find(row);
+    return present == present_.end() ? 0 : std::min(1.0, present->second / asked);
   }
 
   std::string all_filters() const { return fmt::to_string(fmt::join(filters_, " AND ")); }
@@ -239,18 +239,6 @@ class Finder {
     return count * rows_up_to(last_row_) / rows_up_to(rows.row().get<std::int64_t>(1));
   }
 
-  double presence(std::string_view table, std::string_view columns, const std::vector<CountedWord>& words,
-                  std::int64_t row) const {
-    if (words.empty()) return 0;
-    std::vector<double> shares;
-    for (const CountedWord& word : words) shares.push_back(word.share);
-    return db_
-        .one<double>(fmt::format("SELECT presence({0}, ?3, {1}, {2}) FROM {0} WHERE {0} MATCH ?1 AND rowid = ?2",
-                                 table, is_one_name_ ? any_length : usual_length, columns),
-                     any_of(words), row, db::phrase_weights(shares))
-        .value_or(0);
-  }
-
   static std::string any_of(const std::vector<CountedWord>& words) {
     return fmt::to_string(fmt::join(words | std::views::transform(&CountedWord::term), " OR "));
   }
@@ -275,6 +263,8 @@ class Finder {
     std::vector<double> shares;
     for (std::size_t i = 0; i < words.size(); ++i) {
       shares.push_back(count_asked(words[i], function.contains(words[i]) ? function_word : 1, words.size() == 1));
+      for (const std::string& other : fts::other_numbers(words[i]))
+        if (CountedWord* const found = count_word(quoted(other))) found->share = std::max(found->share, shares[i]);
       asked_ += shares.back();
       // "hot fix" is written "hotfix", and "order state machine" OrderStateMachine. Who wrote them as one has none of
       // them alone.
@@ -391,17 +381,23 @@ class Finder {
 
     // The terms that decide which rows are looked at stand first, and weigh nothing there.
     std::vector<double> weights(rarest.size() + fts::phrases(all_filters()).size(), 0.0);
+    std::vector<double> shares = weights;
     std::vector<std::string> ranked;
+    asked_everywhere_ = 0;
     for (const CountedWord& word : words_) {
       // What one row in five has tells next to nothing beside other words: "de" and "que", too.
-      if (ranked.size() >= 2 && word.rows > std::max(most_rows, all_rows_ / 5)) break;
+      if (ranked.size() >= 2 && word.rows > std::max(most_rows, all_rows_ / 5)) {
+        asked_everywhere_ += word.share;
+        continue;
+      }
       ranked.push_back(word.term);
       weights.push_back(word.weight);
+      shares.push_back(word.share);
     }
     rank(table_.name, table_.weights,
          among_filtered(
              fmt::format("({}) AND ({})", fmt::join(rarest, " OR "), fmt::join(ranked, " OR "))),
-         wanted, weights);
+         wanted, weights, shares);
   }
 
   bool rank_cjk(const std::string& expression, std::int64_t wanted) {
@@ -413,16 +409,15 @@ class Finder {
       rows.push_back(count_accepted(table_.cjk_name, phrase));
       weights.push_back(weight_of(rows.back()));
     }
-    cjk_words_.clear();
+    std::vector<double> shares;
     asked_cjk_ = 0;
     for (std::size_t i = 0; i < phrases.size(); ++i) {
       const bool is_between_words = i > 0 && i + 1 < phrases.size() && rows[i] < std::min(rows[i - 1], rows[i + 1]) &&
                                     overlap(phrases[i - 1], phrases[i]) && overlap(phrases[i], phrases[i + 1]);
-      const double share = share_of(rows[i]) * (rows[i] == 0 || is_between_words ? missed_between_words : 1);
-      if (rows[i] > 0) cjk_words_.push_back({phrases[i], rows[i], weights[i], share});
-      asked_cjk_ += share;
+      shares.push_back(share_of(rows[i]) * (rows[i] == 0 || is_between_words ? missed_between_words : 1));
+      asked_cjk_ += shares.back();
     }
-    return rank(table_.cjk_name, table_.cjk_weights, expression, wanted, weights);
+    return rank(table_.cjk_name, table_.cjk_weights, expression, wanted, weights, shares);
   }
 
   // Whether one, in quotes, begins with the character that ends the other.
@@ -434,7 +429,8 @@ class Finder {
 
   // A text in two scripts has words in both tables. Returns whether this one has any.
   bool rank(std::string_view table, std::string_view columns, const std::string& expression,
-            std::int64_t wanted, const std::vector<double>& weights) {
+            std::int64_t wanted, const std::vector<double>& weights, const std::vector<double>& shares) {
+    const db::Presence presence(shares, is_one_name_ ? any_length : usual_length, present_);
     const std::string statement = fmt::format(
         "SELECT rowid, relevance({0}, ?5, ?4, {1}) AS score FROM {0}"
         " WHERE {0} MATCH ?1 AND rowid BETWEEN ?2 AND ?3 ORDER BY score LIMIT ?4",
@@ -464,13 +460,14 @@ class Finder {
   std::string expression_;
   std::vector<CountedWord> words_;
   double asked_ = 0;  // by all words, also those that no row has
-  std::vector<std::string> rare_names_;  // among them, as terms
+  double asked_everywhere_ = 0;  // by those that most rows have, and that are not looked for
+  std::vector<std::string> rare_names_;  // as terms
   const std::optional<std::string> cjk_expression_;
-  std::vector<CountedWord> cjk_words_;  // that were found in the table for these scripts
   double asked_cjk_ = 0;
   std::vector<CountedWord> beside_cjk_;  // names among them
 
   std::unordered_map<std::int64_t, double> scores_;
+  std::unordered_map<std::int64_t, double> present_;  // of what was asked
   bool are_all_ = true;
 };
 
@@ -489,11 +486,7 @@ std::vector<TextMatch> find_text(db::Connection& db, const TextTable& table, con
     }
     if (found.are_all || std::ssize(accepted) >= query.enough) break;
   }
-  for (TextMatch& match : accepted | std::views::take(first_few)) match.share = finder.share(match.row);
-  if (accepted.size() > first_few) {
-    const TextMatch& known = accepted[first_few - 1];
-    for (TextMatch& match : accepted | std::views::drop(first_few)) match.share = known.share * match.score / known.score;
-  }
+  for (TextMatch& match : accepted) match.share = finder.share(match.row);
   return accepted;
 }
 

@@ -202,13 +202,13 @@ std::vector<AgentCount> count_by_agent(db::Connection& db, const Scope& project)
            "SELECT agent_kind, COUNT(*) AS n, COUNT(mixed.session_id) FROM sessions LEFT JOIN"
            " (SELECT o.session_id FROM observations o"
            "  WHERE o.workspace_id = ?1 AND o.project_id = ?2"
-           "   AND o.extension IS NOT NULL AND o.source_event IS NOT NULL GROUP BY o.session_id"
+           "   AND o.extension <> ?3 AND o.source_event IS NOT NULL GROUP BY o.session_id"
            "  HAVING COUNT(DISTINCT o.extension) > 1 OR EXISTS (SELECT 1 FROM observations own"
            "   WHERE own.session_id = o.session_id AND +own.workspace_id = ?1"
            "    AND +own.project_id = ?2 AND own.extension IS NULL)) mixed ON mixed.session_id = id"
            " WHERE workspace_id = ?1 AND project_id = ?2 GROUP BY agent_kind"
            " ORDER BY n DESC, agent_kind",
-           project.workspace, project.project))
+           project.workspace, project.project, observations::from_transcript))
     counts.push_back({record::parse<AgentKind>(row.get<std::string_view>(0)),
                       row.get<std::uint64_t>(1), row.get<std::uint64_t>(2)});
   return counts;

@@ -42,6 +42,14 @@ Message from_row(const db::Row& row) {
           .to = row.get<std::string>(16)};
 }
 
+void hide_names(db::Connection& db, Message& message, const Viewer& viewer) {
+  const auto may_read = [&](const std::string& project) {
+    return !access::denial(db, viewer, *Uuid::parse(project), Access::read);
+  };
+  if (!may_read(message.from_project_id)) message.from.clear();
+  if (!may_read(message.to_project_id)) message.to.clear();
+}
+
 void record_change(db::Connection& db, std::string_view op, const Scope& project, Micros now) {
   audit::record(db, {.op = op, .workspace = project.workspace, .project = project.project}, now);
 }
@@ -86,7 +94,7 @@ bool has_worked(db::Connection& db, const Scope& project, AgentKind agent) {
                         project.project, record::name(agent));
 }
 
-std::vector<Message> list(db::Connection& db, const Scope& project, Box box, std::int64_t limit,
+std::vector<Message> list(db::Connection& db, const Scope& project, Box box, const Viewer& viewer, std::int64_t limit,
                           const std::optional<Uuid>& after) {
   std::vector<Message> found;
   for (const db::Row& row :
@@ -96,6 +104,7 @@ std::vector<Message> list(db::Connection& db, const Scope& project, Box box, std
                             columns, of_project(box)),
                 project.workspace, project.project, limit, after))
     found.push_back(from_row(row));
+  for (Message& message : found) hide_names(db, message, viewer);
   return found;
 }
 
@@ -110,7 +119,9 @@ std::optional<Message> claim(db::Connection& db, const Reader& reader, const std
          " claimed_by_user = ?5 WHERE id = ?1",
          *chosen, now, reader.session, agent, reader.user);
   record_change(db, "pop_message", reader.project, now);
-  return read(db, *chosen);
+  auto message = read(db, *chosen);
+  if (message) hide_names(db, *message, reader.viewer);
+  return message;
 }
 
 std::uint64_t cancel(db::Connection& db, const Scope& sender, const std::optional<Uuid>& id, Micros now) {

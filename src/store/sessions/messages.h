@@ -47,7 +47,7 @@ struct Message {
   State state = State::pending;
   std::string created_at;
   std::optional<std::string> claimed_at;
-  // What the projects are called now.
+  // What the projects are called now. Empty for whoever may not read them.
   std::string from{};
   std::string to{};
 
@@ -75,10 +75,11 @@ bool has_worked(db::Connection& db, const Scope& project, AgentKind agent);
 enum class Box { inbox, outbox };
 const record::Names& names_of(Box);
 // Pending ones, the oldest first; after one of them.
-std::vector<Message> list(db::Connection& db, const Scope& project, Box box, std::int64_t limit,
+std::vector<Message> list(db::Connection& db, const Scope& project, Box box, const Viewer& viewer, std::int64_t limit,
                           const std::optional<Uuid>& after = {});
 
 struct Reader {
+  Viewer viewer{};
   Scope project{};
   AgentKind agent = AgentKind::other;
   std::optional<Uuid> session{};

@@ -11,7 +11,7 @@ std::string tells_something(std::string_view observations) {
   constexpr int longest_greeting = 400;  // of an agent: "Hello! What shall we do today?"
   return fmt::format(
       "(SELECT COALESCE(MAX(kind IN ('pre-tool-use', 'post-tool-use'))"
-      " OR SUM(bytes * (kind = 'user-prompt')) >= {} OR MAX(bytes) > {}, 0) FROM"
+      " OR MAX(bytes * (kind = 'user-prompt')) >= {} OR MAX(bytes) > {}, 0) FROM"
       " (SELECT kind, LENGTH(CAST(COALESCE(NULLIF(body, ''), title) AS BLOB)) AS bytes"
       "  FROM {} WHERE {}))",
       shortest_request, longest_greeting, observations, observations::is_activity);

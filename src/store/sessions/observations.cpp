@@ -1,6 +1,7 @@
 #include "store/sessions/observations.h"
 
 #include <fmt/format.h>
+#include <limits>
 
 #include "core/observation_text.h"
 #include "store/clock.h"
@@ -73,10 +74,33 @@ bool is_told(db::Connection& db, const NewObservation& observation, Micros now) 
   return db.value<bool>(
       "SELECT EXISTS (SELECT 1 FROM observations WHERE session_id = ?1 AND created_at BETWEEN ?2 AND ?3"
       " AND kind = ?4 AND (extension IS ?5) <> ?6"
-      " AND (kind = 'stop' OR CASE WHEN ?7 = '' THEN title = ?8 AND body = ?9 ELSE instr(body || char(10), ?7 || char(10)) END))",
+      " AND (kind = 'stop' OR CASE WHEN ?7 = '' THEN (kind = 'user-prompt' OR title = ?8) AND body = ?9 ELSE instr(body || char(10), ?7 || char(10)) END))",
       observation.session, at - longest_difference, at + longest_difference, stored_kind(observation.kind),
       from_transcript, observation.provenance && observation.provenance->extension == from_transcript, call,
       observation.title, observation.body);
+}
+
+bool is_asked_since(db::Connection& db, const Uuid& session, Micros since) {
+  return db.value<bool>("SELECT EXISTS (SELECT 1 FROM observations WHERE session_id = ?1 AND created_at > ?2"
+                        " AND kind = 'user-prompt')",
+                        session, since);
+}
+
+void take_back(db::Connection& db, const Uuid& session, Micros typed_at) {
+  constexpr Micros longest_difference = 5 * micros_per_second;  // between the record's clock and the hook's
+  db.run(
+      // The same is told again whenever somebody goes back. What was typed in its place may come a second later.
+      "WITH nearest AS (SELECT created_at, kind FROM observations WHERE session_id = ?1"
+      "   AND (kind = 'user-prompt' OR kind = 'other' AND title GLOB 'taken back: *')"
+      "   AND created_at BETWEEN ?2 - ?3 AND ?2 + ?3 ORDER BY ABS(created_at - ?2) LIMIT 1),"
+      " prompt AS (SELECT created_at FROM nearest WHERE kind = 'user-prompt'),"
+      " next AS (SELECT MIN(created_at) AS at FROM observations WHERE session_id = ?1 AND kind = 'user-prompt'"
+      "   AND created_at > (SELECT created_at FROM prompt))"
+      " UPDATE observations SET kind = 'other', title = SUBSTR('taken back: ' || title, 1, 80),"
+      "  trust_class = 'model_generated'"
+      " WHERE session_id = ?1 AND kind IN ('user-prompt', 'stop') AND created_at >= (SELECT created_at FROM prompt)"
+      "  AND created_at < COALESCE((SELECT at FROM next), ?4)",
+      session, typed_at, longest_difference, std::numeric_limits<Micros>::max());
 }
 
 // --- Reading them back ---------------------------------------------------------------------------

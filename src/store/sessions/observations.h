@@ -44,6 +44,12 @@ Uuid insert(db::Connection& db, const NewObservation& observation, Micros now);
 // Whether the session has the event already, from a hook if this one is from a transcript, and the other way round.
 bool is_told(db::Connection& db, const NewObservation& observation, Micros now);
 
+// Whether its user has asked for something after that.
+bool is_asked_since(db::Connection& db, const Uuid& session, Micros since);
+
+// Its user has taken back what they had typed then, and with it the answer: both stay, and count for nothing.
+void take_back(db::Connection& db, const Uuid& session, Micros typed_at);
+
 // How rows name the kind. Events of subagents have no kind of their own.
 std::string_view stored_kind(HookEvent kind);
 

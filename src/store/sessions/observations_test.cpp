@@ -31,6 +31,21 @@ TEST_F(ObservationsTest, ASessionIsReadFromItsBeginning) {
   EXPECT_THAT(titles, ElementsAre("first", "stop", "late", "last"));
 }
 
+TEST_F(ObservationsTest, WhatIsTakenBackCountsForNothing) {
+  constexpr Micros second = micros_per_second;
+  add(HookEvent::user_prompt, "Paint it blue", 10 * second);
+  add(HookEvent::pre_tool_use, "tool file: Edit", 11 * second);
+  add(HookEvent::stop, "stop", 12 * second);
+  add(HookEvent::user_prompt, "No, green", 13 * second);
+  for (int times = 0; times < 2; ++times) observations::take_back(db, session, 10 * second + 1);
+  std::vector<std::string> said;
+  observations::for_each(db, {session, api}, [&](const auto& each) {
+    if (each.kind == HookEvent::user_prompt || each.kind == HookEvent::stop) said.push_back(each.title);
+  });
+  EXPECT_THAT(said, ElementsAre("No, green"));
+  EXPECT_EQ(observations::count(db, {session, api}), 4);
+}
+
 TEST_F(ObservationsTest, SilentSessionsAreThoseThatAreOpenAndDoNothing) {
   const Uuid ended = add_session(api), newer = add_session(api);
   sessions::end(db, ended, {}, 1);

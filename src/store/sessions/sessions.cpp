@@ -55,10 +55,10 @@ void begin(db::Connection& db, const Session& session) {
     throw StoreError(StoreError::Kind::session_purged, session.id.text());
   db.run(
       "INSERT INTO sessions (id, workspace_id, project_id, agent_kind, cwd, started_at, actor_user,"
-      " origin) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8) ON CONFLICT (id) DO NOTHING",
+      " origin, repository_id) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, NULLIF(?9, '')) ON CONFLICT (id) DO NOTHING",
       session.id, session.scope.workspace, session.scope.project, record::name(session.agent),
       session.directory, session.started_at, session.owner,
-      session.is_automated ? std::optional(automated) : std::nullopt);
+      session.is_automated ? std::optional(automated) : std::nullopt, session.repository_id);
 }
 
 void end(db::Connection& db, const Uuid& session, const std::optional<Uuid>& summary_page,

@@ -22,6 +22,7 @@ struct Session {
   Scope scope;
   AgentKind agent;
   std::optional<std::string> directory{};  // where the agent works
+  std::string repository_id{};             // see work::Place; only for `begin`
   std::optional<std::string> owner{};      // ActorContext::identity_key
   bool is_automated = false;               // nobody sits in front of it
   Micros started_at = 0;

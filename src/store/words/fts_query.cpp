@@ -5,6 +5,7 @@
 #include <fmt/ranges.h>
 
 #include "base/text.h"
+#include "core/language.h"
 #include "core/scripts.h"
 #include "store/words/cjk_words.h"
 
@@ -382,11 +383,30 @@ std::vector<std::string> words(std::string_view text, const Stopwords& stopwords
 
 std::vector<SearchWord> search_words(std::string_view text, const Stopwords& stopwords) {
   std::vector<SearchWord> searched;
-  for (const std::string& word : words(text, stopwords))
-    if (!has_cjk(word)) searched.emplace_back(word);
+  for (const std::string& word : words(text, stopwords)) {
+    if (has_cjk(word)) continue;
+    searched.emplace_back(word);
+    for (const std::string& other : other_numbers(word)) searched.emplace_back(other);
+  }
   if (const std::string cjk = cjk_words(text); !cjk.empty())
     for (const std::string_view word : text::split(cjk, ' ')) searched.emplace_back(word);
   return searched;
+}
+
+std::vector<std::string> other_numbers(std::string_view word) {
+  constexpr std::size_t shortest = 2;  // before the ending
+  std::string plain;
+  while (!word.empty()) text::append_code_point(plain, text::plain_letter(text::next_code_point(word)));
+  std::vector<std::string> others;
+  for (const std::string_view pair : language::phrases(language::Meaning::numbers)) {
+    const std::size_t blank = pair.find(' ');
+    if (blank == pair.npos) continue;
+    const std::string_view one = pair.substr(0, blank), several = pair.substr(blank + 1);
+    for (const auto& [ending, other] : {std::pair(one, several), std::pair(several, one)})
+      if (plain.ends_with(ending) && plain.size() >= ending.size() + shortest)
+        others.push_back(plain.substr(0, plain.size() - ending.size()).append(other));
+  }
+  return others;
 }
 
 std::vector<std::string> compound_names(std::string_view text) {

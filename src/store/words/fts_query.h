@@ -38,6 +38,8 @@ bool has_word(std::string_view text);
 std::vector<std::string> words(std::string_view text, const Stopwords& stopwords);
 // The same for whoever looks for them in a text itself, in any script.
 std::vector<SearchWord> search_words(std::string_view text, const Stopwords& stopwords);
+// "sessoes" for "sessão", "sessao" for "sessões": one thing and several, where more changes than the last letter.
+std::vector<std::string> other_numbers(std::string_view word);
 // "legacy peer deps" for legacy-peer-deps or legacy_peer_deps, each once.
 std::vector<std::string> compound_names(std::string_view text);
 // What only programs call so, as words: "enotempty" for ENOTEMPTY, "max rows" for max_rows.

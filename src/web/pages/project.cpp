@@ -134,7 +134,7 @@ Found look(db::Connection& db, const Visit& visit, const Query& query) {
                                   most_sessions);
   found.agents = usage::by_agent(db, project, viewer);
   found.calls = usage::report(db, project, viewer, {}, query.filter());
-  for (const messages::Message& message : messages::list(db, project, messages::Box::inbox, most_messages))
+  for (const messages::Message& message : messages::list(db, project, messages::Box::inbox, visit.viewer, most_messages))
     found.messages.push_back(message_row(db, visit, message));
   found.message_count = messages::count(db, project, messages::State::pending);
   return found;

@@ -435,7 +435,7 @@ cli-help-root-auth-status-about = Show stored provider auth state without printi
 cli-help-root-status-about = Say whether memory works: what is stored, what waits, which model answers, and what to do
 cli-help-root-status-json-help = Emit the report as JSON instead of human-readable text
 
-cli-help-root-recover-about = Recover history a server outage missed: drain the local hook spool. Safe to re-run
+cli-help-root-recover-about = Recover history a server outage missed: send the events that hooks have put aside, and save the conversations of `orvane run` that wait here. Safe to re-run
 cli-help-root-recover-brief = Bring in what a server outage held up
 cli-help-root-recover-json-help = Print the machine-readable report as JSON on stdout
 

@@ -1159,6 +1159,7 @@ cli-message-none = No pending { $box } messages for { $workspace }/{ $project }.
 cli-message-pending = Pending { $box } messages for { $workspace }/{ $project } (oldest first):
 cli-message-no-subject = (no subject)
 cli-message-popped = Popped message { $id } for { $workspace }/{ $project }.
+cli-message-unreadable-project = a project that you cannot read
 cli-message-from = { "  " }from: { $project } (agent: { $agent })
 cli-message-sent-by = { "  " }sent by: { $user }
 cli-message-subject = { "  " }subject: { $subject }

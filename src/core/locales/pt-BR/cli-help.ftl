@@ -435,7 +435,7 @@ cli-help-root-auth-status-about = Mostra o estado das autenticações armazenada
 cli-help-root-status-about = Diz se a memória funciona: o que está guardado, o que espera, qual modelo responde e o que fazer
 cli-help-root-status-json-help = Emite o relatório em JSON em vez de texto
 
-cli-help-root-recover-about = Recupera o histórico perdido durante uma indisponibilidade do servidor: envia a fila local de hooks. Pode ser executado novamente com segurança
+cli-help-root-recover-about = Recupera o histórico perdido durante uma indisponibilidade do servidor: envia os eventos que os hooks guardaram e salva as conversas de `orvane run` que esperam aqui. Pode ser executado novamente com segurança
 cli-help-root-recover-brief = Traz o que uma queda do servidor reteve
 cli-help-root-recover-json-help = Imprime em stdout o relatório em JSON, legível por máquina
 

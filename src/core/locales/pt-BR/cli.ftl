@@ -1163,6 +1163,7 @@ cli-message-none = Nenhuma mensagem pendente em { $box } para { $workspace }/{ $
 cli-message-pending = Mensagens pendentes em { $box } para { $workspace }/{ $project } (as mais antigas primeiro):
 cli-message-no-subject = (sem assunto)
 cli-message-popped = Mensagem { $id } retirada para { $workspace }/{ $project }.
+cli-message-unreadable-project = um projeto que você não pode ver
 cli-message-from = { "  " }de: { $project } (agente: { $agent })
 cli-message-sent-by = { "  " }enviada por: { $user }
 cli-message-subject = { "  " }assunto: { $subject }

@@ -1,10 +1,10 @@
-#include "cli/transcripts/branch.h"
+#include "core/agents/branch.h"
 
 #include <gtest/gtest.h>
 
 #include "base/text.h"
 
-namespace orvane::cli::transcripts {
+namespace orvane::transcripts {
 namespace {
 
 // "2<1?" is the record 2 behind 1, with a prompt. Returns those that were taken back.
@@ -31,4 +31,4 @@ TEST(BranchTest, OnlyWhatItsUserHasAskedAnewIsTakenBack) {
 }
 
 }  // namespace
-}  // namespace orvane::cli::transcripts
+}  // namespace orvane::transcripts

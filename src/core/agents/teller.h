@@ -14,7 +14,7 @@
 #include "core/agent_kind.h"
 #include "core/hook_event.h"
 
-namespace orvane::cli::transcripts {
+namespace orvane::transcripts {
 
 struct Event {
   HookEvent kind = HookEvent::user_prompt;  // or pre_tool_use, post_tool_use, stop
@@ -42,7 +42,11 @@ struct Event {
 class Teller {
  public:
   using Take = std::function<void(Event&&)>;
-  Teller(AgentKind agent, Take take) : agent_(agent), take_(std::move(take)) {}
+  Teller(AgentKind agent, Take take, std::string session = {})
+      : agent_(agent), take_(std::move(take)), session_(std::move(session)) {}
+
+  // For files that tell of several.
+  const std::string& session() const { return session_; }
 
   // All that follows is from this record, until the next one. `record` is its lasting name.
   void begin(std::string_view record, std::string_view time);
@@ -78,6 +82,7 @@ class Teller {
 
   const AgentKind agent_;
   const Take take_;
+  const std::string session_;
   std::string record_;
   std::string time_;
   std::string directory_;
@@ -87,4 +92,4 @@ class Teller {
   std::unordered_set<std::string> told_;  // some agents write a record again when they know more
 };
 
-}  // namespace orvane::cli::transcripts
+}  // namespace orvane::transcripts

@@ -1,12 +1,15 @@
-// Claude Code: ~/.claude/projects/<folder>/<session>.jsonl
+// Claude Code. Its sessions: ~/.claude/projects/<folder>/<session>.jsonl
 #include <re2/re2.h>
 
 #include "base/text.h"
-#include "cli/transcripts/forms.h"
+#include "core/agents/agent.h"
 #include "core/prompt_parts.h"
 
-namespace orvane::cli::transcripts {
+namespace orvane::transcripts {
 namespace {
+
+// Stands before what somebody says who refuses a tool.
+constexpr std::string_view before_correction = "the user said:";
 
 bool is_true(const json::Value& record, std::string_view name) { return member(record, name) == true; }
 
@@ -85,9 +88,7 @@ bool is_typed(const json::Value& record) {
   return !text::is_blank(text) && (!text::is_blank(said_in(text, Voice::pasted)) || own_command(text));
 }
 
-}  // namespace
-
-std::optional<Node> claude_code_node(const json::Value& record) {
+std::optional<Node> node(const json::Value& record) {
   const std::string_view id = json::text_of(record, "uuid");
   if (id.empty() || !json::find(record, "parentUuid") || is_true(record, "isSidechain")) return std::nullopt;
   // Where a long conversation was shortened.
@@ -95,6 +96,27 @@ std::optional<Node> claude_code_node(const json::Value& record) {
   return Node{id, logical.empty() ? json::text_of(record, "parentUuid") : logical, is_typed(record)};
 }
 
-Reader read_claude_code() { return read; }
+}  // namespace
+}  // namespace orvane::transcripts
 
-}  // namespace orvane::cli::transcripts
+namespace orvane {
+
+constinit const Agent claude_code_agent = {
+    .traits = {.agent = AgentKind::claude_code,
+               .listens_at_prompts = true,
+               .silence = AgentTraits::Silence::at_compactions,
+               .subagents = AgentTraits::Subagents::parents_session,
+               .tells_compaction = true,
+               .tells_answer = true},
+    .records = {.agent = AgentKind::claude_code,
+                .folders = 1,
+                .prefix = "",
+                .suffix = ".jsonl",
+                .id = transcripts::Form::Id::file,
+                .record_id = "uuid",
+                .copies_records = true,
+                .node = transcripts::node,
+                .before_unheard = transcripts::before_correction,
+                .reader = [] { return transcripts::Reader(transcripts::read); }}};
+
+}  // namespace orvane

@@ -1,13 +1,13 @@
-// Codex: ~/.codex/sessions/<year>/<month>/<day>/rollout-<time>-<session>.jsonl, and for each time that its user goes back
+// Codex. Its sessions: ~/.codex/sessions/<year>/<month>/<day>/rollout-<time>-<session>.jsonl, and for each time that its user goes back
 // rollout-<time>-<session>_<part>.jsonl
 #include <algorithm>
 
+#include "base/files.h"
 #include "base/text.h"
 #include "base/uuid.h"
-#include "cli/transcripts/forms.h"
-#include "cli/transcripts/lines.h"
+#include "core/agents/agent.h"
 
-namespace orvane::cli::transcripts {
+namespace orvane::transcripts {
 namespace {
 
 // Newer versions say of each part of the user's turn what it is. Else the words themselves tell.
@@ -68,9 +68,10 @@ void read(const json::Value& record, Teller& teller) {
 
 // By its first line it goes on from a file of its session, or from another session that it was copied from.
 std::optional<Form::Piece> piece_before(const std::filesystem::path& file) {
-  auto lines = Lines::open(file);
-  const auto line = lines ? lines->next() : std::nullopt;
-  const json::Value record = line ? json::parse_or_null(*line) : json::Value();
+  constexpr std::size_t longest_line = 1024 * 1024;
+  const auto open_file = files::SharedFile::open(file);
+  const std::string text = open_file ? open_file->read(0, longest_line) : "";
+  const json::Value record = json::parse_or_null(std::string_view(text).substr(0, text.find('\n')));
   const json::Value& base = member(member(record, "payload"), "history_base");
   const std::string part(json::text_of(base, "thread_id"));
   const json::Value& bytes = member(base, "end_byte_offset");
@@ -87,9 +88,7 @@ std::optional<Form::Piece> piece_before(const std::filesystem::path& file) {
   return std::nullopt;
 }
 
-}  // namespace
-
-std::vector<Form::Piece> codex_pieces(const std::filesystem::path& file) {
+std::vector<Form::Piece> pieces_of(const std::filesystem::path& file) {
   constexpr std::size_t most = 100;
   std::vector<Form::Piece> pieces = {{file}};
   while (pieces.size() < most) {
@@ -101,6 +100,23 @@ std::vector<Form::Piece> codex_pieces(const std::filesystem::path& file) {
   return pieces;
 }
 
-Reader read_codex() { return read; }
+}  // namespace
+}  // namespace orvane::transcripts
 
-}  // namespace orvane::cli::transcripts
+namespace orvane {
+
+constinit const Agent codex_agent = {
+    .traits = {.agent = AgentKind::codex,
+               .listens_at_prompts = true,
+               .subagents = AgentTraits::Subagents::parents_session,
+               .tells_compaction = true,
+               .tells_answer = true},
+    .records = {.agent = AgentKind::codex,
+                .folders = 3,
+                .prefix = "rollout-",
+                .suffix = ".jsonl",
+                .id = transcripts::Form::Id::uuid,
+                .pieces = transcripts::pieces_of,
+                .reader = [] { return transcripts::Reader(transcripts::read); }}};
+
+}  // namespace orvane

@@ -1,6 +1,6 @@
-#include "cli/transcripts/branch.h"
+#include "core/agents/branch.h"
 
-namespace orvane::cli::transcripts {
+namespace orvane::transcripts {
 
 void Branches::add(const Node& node) {
   const auto parent = places_.find(std::string(node.parent));
@@ -37,4 +37,4 @@ bool Branches::is_taken_back(std::string_view id) {
   return found != places_.end() && nodes_[found->second].is_out;
 }
 
-}  // namespace orvane::cli::transcripts
+}  // namespace orvane::transcripts

@@ -8,7 +8,7 @@
 #include <unordered_map>
 #include <vector>
 
-namespace orvane::cli::transcripts {
+namespace orvane::transcripts {
 
 // The place of a record in its conversation.
 struct Node {
@@ -41,4 +41,4 @@ class Branches {
   bool has_looked_ = false;
 };
 
-}  // namespace orvane::cli::transcripts
+}  // namespace orvane::transcripts

@@ -1,4 +1,4 @@
-#include "cli/transcripts/event.h"
+#include "core/agents/teller.h"
 
 #include <fmt/format.h>
 
@@ -6,7 +6,7 @@
 #include "core/agents/payload.h"
 #include "core/prompt_parts.h"
 
-namespace orvane::cli::transcripts {
+namespace orvane::transcripts {
 namespace {
 
 // An agent that is killed leaves calls without a result.
@@ -102,4 +102,4 @@ void Teller::end() {
   if (last_answer_) take(*std::exchange(last_answer_, std::nullopt));
 }
 
-}  // namespace orvane::cli::transcripts
+}  // namespace orvane::transcripts
