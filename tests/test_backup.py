@@ -155,6 +155,7 @@ class BackupTest(TestCase):
                 for top in ("wiki", "db") for folder, _, names in os.walk(self.data("data/" + top)) for name in names}
 
     def test_a_lost_database_is_made_anew_and_reset_begins_anew(self):
+        self.checked("auth", "enable")
         server = self.start_server()
         self.write("notes/plan.md", "sell apples")
         self.write("notes/plan.md", "sell quokkas", project="client")
