@@ -34,6 +34,7 @@ work::Place PlaceQuery::place(std::string_view directory) const {
       .folder = unless_blank(is_folder ? project : ""),
       .repository = unless_blank(repository),
       .repository_id = is_token(repository_id, 64, "") ? repository_id : "",
+      .origin = origin,
       .identity = accept_identity(identity, identity_src),
       .is_marked = project_src == "marker",
       .takes_repository_name = text::trim(identity_style) == "path",
@@ -66,6 +67,7 @@ std::vector<record::Field> with_place(std::vector<record::Field> fields) {
       record::optional<&Q::aliases>("aliases"),
       defaulted<&Q::repository>("repository"),
       defaulted<&Q::repository_id>("repository_id"),
+      defaulted<&Q::origin>("origin"),
       defaulted<&Q::default_global>("default_global"),
       defaulted<&Q::managed_run>("managed_run"),
   };

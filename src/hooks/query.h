@@ -31,6 +31,7 @@ struct PlaceQuery {
   std::optional<std::string> aliases;  // ones that don't fit refuse the request
   std::string repository;     // the main working tree
   std::string repository_id;  // of that folder, whatever it is called
+  std::string origin;         // the folder from which it was cloned
   std::string default_global;  // searches that name no project look into all of them
   std::string managed_run;  // to which the session belongs
 

@@ -112,6 +112,14 @@ std::optional<RepositoryIdentity> identity_by_remote(const Repository& repositor
                           .origin_url = git_setting(config, R"([remote "origin"])", "url")});
 }
 
+std::optional<fs::path> local_origin(const Repository& repository) {
+  const std::string config = read_metadata(repository.metadata / "config");
+  std::string origin = git_setting(config, R"([remote "origin"])", "url").value_or("");
+  if (origin.starts_with("file://")) origin.erase(0, 7);
+  const bool is_folder = origin.starts_with('/') || origin.starts_with("./") || origin.starts_with("../");
+  return is_folder ? std::optional(files::normalize(repository.root / origin)) : std::nullopt;
+}
+
 fs::path main_tree(const Repository& repository) {
   const fs::path& metadata = repository.metadata;
   if (metadata.filename() == ".git") return metadata.parent_path();

@@ -24,6 +24,7 @@ struct EventProject {
   std::optional<std::string> identity_style;
   std::optional<std::string> repository;  // its main working tree
   std::optional<std::string> repository_id;  // of that folder, whatever it is called
+  std::optional<std::string> origin;         // the folder from which it was cloned
   std::optional<std::string> aliases;  // JSON, or "invalid": the server then refuses the event
   bool server_may_remap = true;
 

@@ -330,6 +330,8 @@ TEST_F(ProjectOfWorkTest, WhatIsClosedStaysClosed) {
        {{&dan, in("default", clone("/d/tax", "h/acme/tax"))}}, cleo, clone("/c/tax", "h/acme/tax"), "tax-2"},
       {"dan claims another address", clone("/a/tip", "h/acme/tip"), {{&dan, clone("/d/tip", "alias/acme/tip")}}, cleo,
        clone("/c/tip", "alias/acme/tip"), "tip-2"},
+      {"a clone of the folder", folder("/a/fine"), {}, cleo,
+       {.directory = "/c/mine", .repository = "/c/mine", .origin = "/a/fine"}, "mine"},
       {"the marker file is gone", marked("/a/staff", "staff"), {{&cleo, marked("/c/office", "staff")}}, cleo,
        folder("/c/office"), "office"},
   };
