@@ -74,7 +74,8 @@ IgnoredFiles ignored_in(const fs::path& root) {
     return IgnoredFiles(root);
   } catch (const std::exception& error) {
     throw std::runtime_error(
-        fmt::format("git can't tell which files of {} are ignored: {}", display_path(root), error.what()));
+        fmt::format("git can't tell which files of {} are ignored: {}. With --exclude-docs --exclude-code all of them are left out",
+                    display_path(root), error.what()));
   }
 }
 
@@ -84,8 +85,7 @@ class Collector {
       : root_(files::normalize(root)),
         inside_(files::absolutize(root)),
         choice_(choice),
-        rules_(root_, env),
-        ignored_(ignored_in(root_)) {}
+        rules_(root_, env) {}
 
   RepositorySources collect() {
     if (choice_.git && may_leave(root_)) add_commits();
@@ -161,6 +161,7 @@ class Collector {
   // folders `passed_over`. In an order that does not depend on the disk.
   std::vector<fs::path> files_below(const fs::path& folder, std::string_view ending,
                                     std::span<const std::string_view> passed_over) {
+    if (!ignored_) ignored_ = ignored_in(root_);
     std::vector<fs::path> folders, own, found;
     std::error_code unreadable;
     for (const fs::directory_entry& entry : fs::directory_iterator(folder, unreadable)) {
@@ -168,10 +169,10 @@ class Collector {
       const fs::file_status status = entry.symlink_status(gone);
       const std::string name = entry.path().filename();
       if (fs::is_directory(status) && !std::ranges::count(passed_over, name) &&
-          !ignored_.cover(name_of(entry.path()) + "/"))
+          !ignored_->cover(name_of(entry.path()) + "/"))
         folders.push_back(entry.path());
       if (fs::is_regular_file(status) && entry.path().extension() == ending &&
-          !ignored_.cover(name_of(entry.path())))
+          !ignored_->cover(name_of(entry.path())))
         own.push_back(entry.path());
     }
     for (auto* paths : {&folders, &own}) std::ranges::sort(*paths, std::ranges::greater());
@@ -185,22 +186,42 @@ class Collector {
     return text::to_valid_utf8(file.lexically_relative(root_).native());
   }
 
+  // What is made of the files, by `source_of`. The last ones say most: they are read first, and no more of them than anybody
+  // could use.
+  template <class MakeSource>
+  void add_files(const std::vector<fs::path>& files, MakeSource&& source_of) {
+    std::vector<BootstrapSource> last_first;
+    std::uint64_t bytes = 0;
+    for (auto file = files.rbegin(); file != files.rend(); ++file) {
+      std::optional<BootstrapSource> source;
+      if (bytes <= choice_.most_bytes && !(source = source_of(*file))) continue;
+      ++result_.collected;
+      if (!source) continue;
+      bytes += source->text.size();
+      last_first.push_back(*std::move(source));
+    }
+    std::move(last_first.rbegin(), last_first.rend(), std::back_inserter(result_.sources));
+  }
+
   void add_documents() {
     const fs::path folder = root_ / "docs";
     if (!files::is_within(files::absolutize(folder), inside_)) return;
     constexpr std::string_view passed_over[] = {".git", "node_modules"};
-    for (const fs::path& file : files_below(folder, ".md", passed_over))
-      if (auto text = read(file))
-        add({SourceKind::doc_file, "doc: " + name_of(file), *std::move(text)});
+    add_files(files_below(folder, ".md", passed_over), [&](const fs::path& file) -> std::optional<BootstrapSource> {
+      auto text = read(file);
+      if (!text) return std::nullopt;
+      return BootstrapSource{SourceKind::doc_file, "doc: " + name_of(file), *std::move(text)};
+    });
   }
 
   void add_module_headers() {
     constexpr std::string_view passed_over[] = {".git", "node_modules", "target", "vendor"};
     if (std::ranges::count(passed_over, root_.filename().string())) return;
-    for (const fs::path& file : files_below(root_, ".rs", passed_over)) {
+    add_files(files_below(root_, ".rs", passed_over), [&](const fs::path& file) -> std::optional<BootstrapSource> {
       const std::string header = module_header(read(file).value_or(""));
-      if (!header.empty()) add({SourceKind::module_header, "rust: " + name_of(file), header});
-    }
+      if (header.empty()) return std::nullopt;
+      return BootstrapSource{SourceKind::module_header, "rust: " + name_of(file), header};
+    });
   }
 
   void add_rules() {
@@ -220,7 +241,7 @@ class Collector {
   const fs::path inside_;  // the same without links
   const SourceChoice& choice_;
   CheckoutRules rules_;
-  const IgnoredFiles ignored_;
+  std::optional<IgnoredFiles> ignored_;
   RepositorySources result_;
 };
 

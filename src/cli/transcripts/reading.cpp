@@ -32,6 +32,8 @@ std::string name_of(const json::Value& record, std::string_view text, const Form
 
 // Some agents cut texts in the middle of a character.
 json::Value record_in(std::string_view line) {
+  // Finding out what is wrong with a text takes a hundred times as long as this.
+  if (const std::string_view shown = text::trim(line); !shown.starts_with('{') || !shown.ends_with('}')) return {};
   const json::Value record = json::parse_or_null(line);
   if (!record.is_null()) return record;
   try {

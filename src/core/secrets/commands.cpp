@@ -1,6 +1,7 @@
 #include "core/secrets/commands.h"
 
 #include <algorithm>
+#include <map>
 #include <optional>
 #include <re2/re2.h>
 #include <utility>
@@ -80,6 +81,16 @@ bool has(std::string_view list, std::string_view word) {
   return false;
 }
 
+const std::map<std::string_view, std::vector<const Row*>>& rows_by_program() {
+  static const auto all = [] {
+    std::map<std::string_view, std::vector<const Row*>> found;
+    for (const Row& row : rows)
+      for (const std::string_view program : text::split(row.programs, ' ')) found[program].push_back(&row);
+    return found;
+  }();
+  return all;
+}
+
 // One word of a command. Commands also stand in JSON, where quotes have backslashes.
 struct Word {
   std::size_t begin, end;  // without quotes around it
@@ -135,11 +146,11 @@ class Command {
   bool take(Word word) {
     const std::string_view written = text_.substr(word.begin, word.end - word.begin);
     const std::string_view name = written.substr(written.find_last_of("/\\") + 1);
-    bool begins = false;
-    for (const Row& row : rows) begins |= has(row.programs, name);
-    if (begins) return std::exchange(program_, name).empty();
-    for (const Row& row : rows)
-      if (has(row.programs, program_) && (row.needs.empty() || has_before(row.needs))) judge(row, word, written);
+    const auto& programs = rows_by_program();
+    if (const auto known = programs.find(name); known != programs.end()) return std::exchange(rows_, &known->second) == nullptr;
+    if (!rows_) return false;
+    for (const Row* row : *rows_)
+      if (row->needs.empty() || has_before(row->needs)) judge(*row, word, written);
     constexpr std::size_t most_words = 100;
     words_.push_back(written);
     return words_.size() < most_words;
@@ -205,7 +216,7 @@ class Command {
 
   const std::string_view text_;
   std::vector<Found>& found_;
-  std::string_view program_;
+  const std::vector<const Row*>* rows_ = nullptr;  // of its program
   std::vector<std::string_view> words_;  // behind the program
 };
 

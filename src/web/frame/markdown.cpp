@@ -127,8 +127,8 @@ class Writer {
         .enter_span = [](MD_SPANTYPE type, void* detail, void* writer) {
           return report(writer, [&](Writer& self) { self.enter(type, detail); });
         },
-        .leave_span = [](MD_SPANTYPE type, void* detail, void* writer) {
-          return report(writer, [&](Writer& self) { self.leave(type, detail); });
+        .leave_span = [](MD_SPANTYPE type, void*, void* writer) {
+          return report(writer, [&](Writer& self) { self.leave(type); });
         },
         .text = [](MD_TEXTTYPE type, const char* begin, MD_SIZE size, void* writer) {
           return report(writer, [&](Writer& self) { self.add(type, {begin, size}); });
@@ -198,6 +198,7 @@ class Writer {
   }
 
   void leave(MD_BLOCKTYPE type, void* detail) {
+    while (!open_.empty()) end_link();
     std::string& html = page_.html;
     switch (type) {
       case MD_BLOCK_DOC:
@@ -227,7 +228,7 @@ class Writer {
 
   // Its address is made of its text.
   void end_heading(int level) {
-    std::string text(text::trim(*std::exchange(heading_, std::nullopt)));
+    std::string text(text::trim(std::exchange(heading_, std::nullopt).value_or("")));
     std::string id = ids_.make(text);
     page_.html.insert(heading_begin_, fmt::format("<h{} id=\"{}\">", level, id));
     page_.html += fmt::format("</h{}>\n", level);
@@ -250,32 +251,36 @@ class Writer {
       const auto* link = static_cast<MD_SPAN_A_DETAIL*>(detail);
       addresses_ += link->href.size;
       const auto address = leads_to(text_of(link->href));
-      shown_.push_back(address && pictures_ == 0);
-      if (shown_.back())
+      open_.push_back(address && !picture_ ? Shown::link : Shown::text);
+      if (open_.back() == Shown::link)
         page_.html += fmt::format("<a href=\"{}\"{}>", escaped_address(*address), title_of(link->title));
     } else if (type == MD_SPAN_IMG) {
-      const std::string url = text_of(static_cast<MD_SPAN_IMG_DETAIL*>(detail)->src);
+      const auto* picture = static_cast<MD_SPAN_IMG_DETAIL*>(detail);
+      const std::string url = text_of(picture->src);
       addresses_ += url.size();
-      shown_.push_back(may_load(url));
-      if (!shown_.back() || ++pictures_ > 1) return;
-      page_.html += fmt::format("<img src=\"{}\" alt=\"", escaped_address(url));
-    } else if (pictures_ == 0) {
+      open_.push_back(may_load(url) && !picture_ ? Shown::picture : Shown::text);
+      if (open_.back() == Shown::picture) picture_ = {escaped_address(url), title_of(picture->title)};
+    } else if (!picture_) {
       page_.html += fmt::format("<{}>", name(type));
     }
   }
 
-  void leave(MD_SPANTYPE type, void* detail) {
-    if (type != MD_SPAN_A && type != MD_SPAN_IMG) {
-      if (pictures_ == 0) page_.html += fmt::format("</{}>", name(type));
-      return;
+  // Of some broken links the library reports the beginning or the end alone.
+  void leave(MD_SPANTYPE type) {
+    if (type == MD_SPAN_A || type == MD_SPAN_IMG) {
+      if (!open_.empty()) end_link();
+    } else if (!picture_) {
+      page_.html += fmt::format("</{}>", name(type));
     }
-    const bool is_shown = shown_.back();
-    shown_.pop_back();
-    if (!is_shown) return;
-    if (type == MD_SPAN_A)
-      page_.html += "</a>";
-    else if (--pictures_ == 0)
-      page_.html += fmt::format("\"{}>", title_of(static_cast<MD_SPAN_IMG_DETAIL*>(detail)->title));
+  }
+
+  void end_link() {
+    const Shown last = open_.back();
+    open_.pop_back();
+    if (last == Shown::link) page_.html += "</a>";
+    if (last != Shown::picture) return;
+    const Picture picture = *std::exchange(picture_, std::nullopt);
+    page_.html += fmt::format("<img src=\"{}\" alt=\"{}\"{}>", picture.address, html::escaped(picture.text), picture.title);
   }
 
   // Nothing for what is not to be followed.
@@ -294,8 +299,8 @@ class Writer {
       case MD_TEXT_BR:
       case MD_TEXT_SOFTBR:
         before_ = 0;
-        page_.html += type == MD_TEXT_BR && pictures_ == 0 ? "<br>\n" : "\n";
-        return;
+        if (type == MD_TEXT_BR && !picture_) page_.html += "<br>";
+        return show("\n");
       default: return show(text);
     }
   }
@@ -310,7 +315,7 @@ class Writer {
     while (mark != text.npos) {
       const std::string_view label = footnote_label(text.substr(mark));
       const auto note = notes_->find(text::ascii_lower(label));
-      if (note != notes_->end() && pictures_ == 0) {
+      if (note != notes_->end() && !picture_) {
         show(typeset(text.substr(0, mark), before_));
         add_mark(*note);
         text.remove_prefix(mark + label.size() + 3);
@@ -330,7 +335,10 @@ class Writer {
   }
 
   void show(std::string_view text) {
-    page_.html += html::escaped(text);
+    if (picture_)
+      picture_->text += text;
+    else
+      page_.html += html::escaped(text);
     if (heading_) *heading_ += text;
   }
 
@@ -345,8 +353,12 @@ class Writer {
   std::optional<std::string> heading_;  // the text of the one that is being read
   std::size_t heading_begin_ = 0;
   char32_t before_ = 0;      // the latest character of the paragraph
-  std::vector<bool> shown_;  // links and pictures around the text
-  int pictures_ = 0;         // those that are shown: within them is no place for anything but text
+  enum class Shown { link, picture, text };
+  std::vector<Shown> open_;  // links and pictures around the text
+  struct Picture {
+    std::string address, title{}, text{};
+  };
+  std::optional<Picture> picture_;  // within which is no place for anything but text
 
   const std::map<std::string, std::string, std::less<>>* notes_ = nullptr;
   std::vector<const Note*> order_;

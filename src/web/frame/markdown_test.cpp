@@ -27,6 +27,8 @@ TEST(MarkdownTest, ShowsTextAndLoadsNothing) {
       {"[plan](plan.md) [code](main.cpp)", "<a href=\"page:plan.md\">plan</a> code"},
       {"[there](#later)", "<a href=\"w/a/b/p/x.md#later\">there</a>"},
       {"~~old~~", "<del>old</del>"},
+      {"[](![)[]]()", "<p>"},  // more ends than beginnings
+      {"![a *b* [c](d.md)](static/e.png \"f\")", "<img src=\"static/e.png\" alt=\"a b c\" title=\"f\">"},
       {"|a|b|\n|-|:-:|\n|1|", "<td>1</td>\n<td align=\"center\"></td>"},
       {"- [x] done", "<li><input type=\"checkbox\" checked disabled> done</li>"},
       {"[go](javascript&colon;alert(1)) &copy; &lt;b&gt;", "<p>go © &lt;b&gt;</p>"},
