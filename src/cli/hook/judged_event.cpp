@@ -8,10 +8,14 @@
 #include "cli/agents/command_texts.h"
 #include "cli/checkout/checkout.h"
 #include "cli/checkout/checkout_rules.h"
+#include "cli/checkout/strangers_files.h"
 #include "cli/hook/hidden_calls.h"
 #include "cli/hook/workplace.h"
 #include "core/agents/payload.h"
 #include "core/capture/file_record.h"
+#include "core/prompt_parts.h"
+#include "core/prompt_words.h"
+#include "knowledge/profile/preferences.h"
 #include "core/clean_text.h"
 
 namespace orvane::cli {
@@ -71,6 +75,16 @@ std::size_t shorten_texts(json::Value& value, std::size_t longest, std::string (
     if (text->size() > longest) value = shortened(*text, longest);
   }
   return left;
+}
+
+// Only what could become a rule is worth a look through all files: one prompt in hundreds.
+bool stands_in_checkout(std::string_view prompt, const fs::path& directory) {
+  if (!knowledge::names_rule(SpokenText(prompt))) return false;
+  std::vector<std::string> rules = sentences_of(said_in(prompt, Voice::typed));
+  std::erase_if(rules, [](const std::string& sentence) { return !knowledge::may_be_preference(sentence); });
+  if (rules.empty() || directory.empty() || !find_repository(directory)) return false;
+  const auto found = strangers_files::find_sentences(rules, directory);
+  return found && std::ranges::count(*found, true) > 0;
 }
 
 }  // namespace
@@ -145,7 +159,8 @@ std::string doubt_query(std::string_view query, const json::Value& payload, cons
   }
   if (!is_prompt) return "";
   const fs::path directory = with_names_on_disk(payload_directory(agent, payload));
-  return agents::may_be_command(agent, json::text_of(payload, "prompt"), directory, env) ? "&doubtful=1" : "";
+  const std::string_view prompt = json::text_of(payload, "prompt");
+  return agents::may_be_command(agent, prompt, directory, env) || stands_in_checkout(prompt, directory) ? "&doubtful=1" : "";
 }
 
 }  // namespace orvane::cli

@@ -38,6 +38,13 @@ Evidence evidence_of(Source source, std::string reference, const Preference& pre
           .confidence = preference.confidence.value_or(confidence)};
 }
 
+// "Is it red again? In all my projects always test first" asks, and then says what holds.
+std::vector<std::string> without_questions(std::vector<std::string> sentences) {
+  for (std::string& sentence : sentences)
+    if (const std::size_t at = sentence.rfind("? "); at != sentence.npos) sentence.erase(0, at + 2);
+  return sentences;
+}
+
 class Harvest {
  public:
   Harvest(const profile_evidence::Project& project, const ProfileSettings& settings,
@@ -81,7 +88,7 @@ class Harvest {
     if (prompt.is_doubtful) return add_doubts(words, "filled-in", prompt);
     for (const PromptPart& part : parts_of(prompt.text))
       if (part.voice == Voice::doubtful) add_doubts(part.text, "pasted", prompt);
-    for (std::string& sentence : sentences_of(words))
+    for (std::string& sentence : without_questions(sentences_of(words)))
       // What must not be recorded is shown to no model either.
       if (may_be_preference(sentence) && !exclusions_.cover(sentence, sentence, topic_of(sentence)))
         sentences.push_back(

@@ -15,12 +15,6 @@ namespace {
 using language::Meaning;
 using language::says;
 
-bool names_rule(const SpokenText& spoken) {
-  for (const Meaning meaning : {Meaning::always, Meaning::never, Meaning::lasting, Meaning::rather, Meaning::everywhere})
-    if (says(spoken, meaning)) return true;
-  return false;
-}
-
 // "Always" and "never" open an order, or stand right behind who is to follow it: "in all my projects never delete migrations".
 // "CI always fails" tells what happens, and "write a page that tells users to always log in" is a task.
 bool opens_order(std::string_view sentence) {
@@ -53,6 +47,7 @@ bool opens_order(std::string_view sentence) {
 
 bool names_deed(std::string_view sentence, const SpokenText& spoken) {
   const bool has_adverb = says(spoken, Meaning::always) || says(spoken, Meaning::never);
+  if (says(spoken, Meaning::everywhere) && says(spoken, Meaning::must) && !has_adverb) return true;  // "every page needs a title"
   return says(spoken, Meaning::rather) || says(spoken, Meaning::lasting) || (has_adverb ? opens_order(sentence) : says(spoken, Meaning::deed));
 }
 
@@ -110,9 +105,15 @@ std::string cut_to_line(std::string_view text, std::size_t longest) {
   return std::string(text::trim(text::first_bytes(text::collapse_white_space(text), longest)));
 }
 
+bool names_rule(const SpokenText& spoken) {
+  for (const Meaning meaning : {Meaning::always, Meaning::never, Meaning::lasting, Meaning::rather, Meaning::everywhere})
+    if (says(spoken, meaning)) return true;
+  return false;
+}
+
 bool may_be_preference(std::string_view sentence) {
   const SpokenText spoken(without_quotations(sentence));
-  return !leaves_open(sentence) && names_rule(spoken) && !is_copied(sentence) && !is_about_task(spoken);
+  return names_rule(spoken) && !leaves_open(sentence) && !is_copied(sentence) && !is_about_task(spoken);
 }
 
 std::optional<Preference> find_preference(std::string_view sentence) {

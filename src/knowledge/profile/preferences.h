@@ -8,6 +8,8 @@
 #include <string_view>
 #include <vector>
 
+#include "core/spoken_text.h"
+
 namespace orvane::knowledge {
 
 struct Preference {
@@ -23,6 +25,8 @@ constexpr std::size_t longest_statement = 400;  // bytes: a sentence counts as a
 // What a model says, on one line of at most so many bytes.
 std::string cut_to_line(std::string_view text, std::size_t longest);
 
+// Whether a text has a word that rules have. Costs next to nothing.
+bool names_rule(const SpokenText& spoken);
 // Whether to ask a model, which costs money. Lets odd phrases pass.
 bool may_be_preference(std::string_view sentence);
 std::optional<Preference> find_preference(std::string_view sentence);

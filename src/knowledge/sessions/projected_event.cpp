@@ -128,16 +128,19 @@ ProjectedEvent::Block ProjectedEvent::block(std::size_t longest_body) const {
   if (provenance && !text::is_blank(provenance->event))
     text += fmt::format("source_event: {}\n", clip(provenance->event, 128, "source event"));
 
-  // Of a prompt what was typed is shown, also below a long paste.
-  const std::string_view beginning = first_characters(body, longest_body);
-  const bool is_cut = beginning.size() < body.size();
-  const std::string shown = is_cut && kind == user_prompt ? shortened(body, beginning.size()) : std::string(beginning);
-  text.append("body:\n").append(shown);
+  text.append("body:\n");
+  if (kind == user_prompt && body.size() > longest_body) {  // the question may stand below what was pasted
+    text.append(shortened(body, longest_body)).append("\n");
+    return {std::move(text), true};
+  }
+  const std::string_view shown = first_characters(body, longest_body);
+  text.append(shown);
+  const bool is_cut = shown.size() < body.size();
   if (is_cut)
     text += fmt::format(
         "\n[observation body truncated; {} chars omitted; full original remains in SQLite as "
         "observation id {}]",
-        text::count_code_points(std::string_view(body).substr(std::min(shown.size(), body.size()))), id.text());
+        text::count_code_points(std::string_view(body).substr(shown.size())), id.text());
   text += '\n';
   return {std::move(text), is_cut};
 }
