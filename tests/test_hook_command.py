@@ -282,10 +282,10 @@ class HookCommandTest(harness.TestCase):
             "server_resolution": "install-default"})
         self.assertEqual(self.waiting(), [])
 
-    def test_the_beginning_of_a_huge_output_is_kept(self):
+    def test_both_ends_of_a_huge_output_are_kept(self):
         self.hook({**self.tool("Read", file_path="notes.md"), "tool_response": {"file": {"content": "é" * 6_000_000}}})
         content = json.loads(self.waiting()[0]["body"])["tool_response"]["file"]["content"]
-        self.assertEqual(content, "é" * 32_768)
+        self.assertRegex(content, r"^é{16000,}\n\.\.\.\[truncated \d+ bytes\]\.\.\.\né{16000,}$")
         for event in ({**SESSION[1], "prompt": "long " * 3_000_000},
                       {**self.tool("Grep", pattern="x"), "tool_response": ["y" * 60_000] * 400}):
             self.assertEqual(self.hook(event), ("{}\n", ""))

@@ -78,9 +78,22 @@ class JailTest(harness.LauncherCase):
         run = self.orvane("run", "--jail", "claude", "-p", "Hello.", "!env", "!" + forge, status=3, ORVANE_AUTH_TOKEN="of-the-server")
         key = {"authorization": "Bearer " + re.search("ORVANE_AUTH_TOKEN=(.*)", run.stdout)[1]}
         self.assertEqual(self.server.request("GET", "/admin/status", headers=key)[0], 403)
-        self.assertIn("of-others", self.orvane("recover").stdout)
+        self.assertIn(" in default/shop — imported", self.orvane("recover").stdout)
         [workstream] = json.loads(self.orvane("workstreams", "--json").stdout)
         self.assertNotIn("quintessence", self.orvane("workstream-search", "--workstream-id", workstream["workstream_id"]).stdout)
+
+    def test_an_agent_opens_no_way_to_the_keys(self):
+        """What it can change itself decides nothing when it is started again."""
+        def has_keys(*options):
+            self.orvane("run", *(options or ["--jail"]), "claude", "-p", "Hello.", status=3)
+            return " --ssh " in self.called()
+
+        subprocess.run(["git", "init", "--quiet"], cwd=self.shop, check=True)
+        for address, expected in ("https://example.org/shop", False), ("git@example.org:shop", False):
+            subprocess.run(["git", "config", "remote.origin.url", address], cwd=self.shop, check=True)
+            self.assertEqual(has_keys(), expected, address)
+        self.assertTrue(has_keys("--jail=ssh"))
+        self.assertTrue(has_keys())
 
     def test_nothing_is_lost_in_there(self):
         self.orvane("run", "--jail", "claude", "-p", "Hello.", f"!kill -9 {self.server.process.pid}", status=3)

@@ -155,6 +155,23 @@ class RunTest(harness.LauncherCase):
         option.write_text(option.read_text().replace("/shop", "/unpacked"))
         self.assertEqual(self.orvane("run").stdout, "\n")
 
+    def test_a_folder_has_no_part_in_the_repository_that_it_names(self):
+        subprocess.run(["git", "init", "--quiet"], cwd=self.shop, check=True)
+        subprocess.run(["claude", "-p", "Private."], cwd=self.shop, env=self.environment(), stdout=subprocess.DEVNULL, check=False)
+        unpacked = self.shop.parent / "unpacked"
+        unpacked.mkdir()
+        self.shop = unpacked
+        (self.shop.parent / "bin/claude").write_text('#!/bin/sh\necho "$@"\n')
+        pointing = {"a file": lambda: (unpacked / ".git").write_text("gitdir: ../shop/.git"),
+                    "a link": lambda: (unpacked / ".git").symlink_to("../shop/.git"),
+                    "shared metadata": lambda: (unpacked / ".git").mkdir() or (unpacked / ".git/commondir").write_text("../../shop/.git")}
+        for kind, point in pointing.items():
+            with self.subTest(kind):
+                point()
+                self.assertIn("no session of an agent was found", self.orvane("run", status=1).stderr)
+                if kind != "shared metadata":
+                    (unpacked / ".git").unlink()
+
     def test_a_conversation_is_followed_and_no_other(self):
         self.claude("First.", "/clear", "Second.", '!claude -p "Of a helper."')
         [workstream] = self.workstreams()

@@ -146,7 +146,7 @@ class WebTest(WithPeople):
                          (200, {"message_id": sent["message_id"], "state": "pending"}))
         self.assertEqual(post(ana, one + "/release", shop), (409, {"error": "This message is no longer being edited."}))
         read = pop()
-        self.assertEqual((read["subject"], read["body"]), ("Now", "Better"))
+        self.assertEqual((read["subject"], read["body"], read["edited_by"]), ("Now", "Better", "user:ana"))
         self.assertEqual(post(ana, one + "/edit", shop)[0], 409)
         self.assertIn("Collected", str(ana.ask("GET", "/web/inbox?workspace=acme&project=site&box=outbox")[1]))
 

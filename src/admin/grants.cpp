@@ -123,7 +123,9 @@ GrantAnswer give_grant(const GrantRequest& request, const Context& context) {
   const Access level = read_level(request.level);
   const Wanted names = wanted(request, context);
   const auto previous = context.store.write("grant_access", [&](db::Connection& db) {
-    return grants::give(db, target_of(db, names, find_user(db, names.username)), level, context.caller.user_id, now_micros());
+    // A workspace has grants for accounts alone.
+    const Uuid person = names.project ? find_person(db, names.username) : find_user(db, names.username);
+    return grants::give(db, target_of(db, names, person), level, context.caller.user_id, now_micros());
   });
   return {names.username, names.workspace,   names.project, request.all_projects,
           level,          previous != level, previous};

@@ -115,6 +115,7 @@ SessionMoveReport move_one(const Uuid& id, const PlaceName* from, const PlaceNam
                 : moved.retired_pages > 0 ? "regenerated"
                 : moved.has_page_there    ? "already in destination"
                                           : "none";
+  report.former_readers = moved.former_readers;
   report.manifest_warning = moved.warning;
   if (request.confirm && moved.retired_pages > 0) {
     auto now = session;
@@ -351,6 +352,7 @@ const record::Table& SessionMoveReport::table() {
       required<&R::to>("to"),
       required<&R::summary>("summary"),
       required<&R::page>("page"),
+      defaulted<&R::former_readers>("former_readers").left_out(),
       optional<&R::cwd>("cwd").left_out(),
       optional<&R::cwd_warning>("cwd_warning").left_out(),
       optional<&R::pre_checkpoint>("pre_checkpoint").left_out(),

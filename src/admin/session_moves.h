@@ -51,6 +51,7 @@ struct SessionMoveReport {
   PlaceName to;
   SessionMoveCounts summary;
   std::string page;  // "moved", "regenerated", "already in destination" or "none"
+  std::vector<std::string> former_readers;  // whose session it was, if they may not read where it is now
   std::optional<std::string> cwd;
   std::optional<std::string> cwd_warning;
   std::optional<std::string> pre_checkpoint;

@@ -8,6 +8,9 @@
 #include "base/text.h"
 #include "core/account.h"
 #include "store/people/accounts.h"
+#include "store/people/api_credentials.h"
+#include "store/people/other_names.h"
+#include "wiki/slot_folders.h"
 
 namespace orvane::admin {
 namespace {
@@ -87,6 +90,7 @@ const record::Table& UserWithPassword::table() {
           record::required<&UserWithPassword::user>("user"),
           record::required<&UserWithPassword::temporary_password>("temporary_password")
               .holds_secrets(),
+          record::defaulted<&UserWithPassword::valid_keys>("valid_keys").left_out(),
       });
   return table;
 }
@@ -106,10 +110,17 @@ UserWithPassword add_user(const NewUserRequest& request, const Context& context)
   check_is_not_root(user, context);
   const std::string password = new_temporary_password();
   user.password_hash = hash_secret(password);
-  return {context.store.write(
-              "create_human_user",
-              [&](db::Connection& db) { return users::create(db, user, now_micros()); }),
-          password};
+  std::vector<std::string> former_names;
+  UserWithPassword added{context.store.write("create_human_user",
+                                             [&](db::Connection& db) {
+                                               former_names = visitors_called(db, user.username);
+                                               return users::create(db, user, now_micros());
+                                             }),
+                         password};
+  for (const std::string& identity : former_names)
+    wiki::rename_slot_folders(context.store, context.wiki.files(), ActorContext::of_identity(identity),
+                              {.user = user.username});
+  return added;
 }
 
 UserAnswer change_user(const UserChangeRequest& request, const Context& context) {
@@ -134,11 +145,16 @@ UserAnswer disable_user(const Context& context) {
 
 UserWithPassword reset_password(const Context& context) {
   const std::string password = new_temporary_password(), hash = hash_secret(password);
-  return {change_named_user(context, "reset_human_password",
-                            [&](db::Connection& db, const Uuid& user) {
-                              accounts::reset_password(db, user, hash, now_micros());
-                            }),
-          password};
+  UserWithPassword answer{change_named_user(context, "reset_human_password",
+                                            [&](db::Connection& db, const Uuid& user) {
+                                              accounts::reset_password(db, user, hash, now_micros());
+                                            }),
+                          password};
+  const Micros now = now_micros();
+  for (const api_credentials::Credential& key :
+       context.store.read([&](db::Connection& db) { return api_credentials::of_user(db, answer.user.id); }))
+    if (!key.revoked_at && (!key.expires_at || *key.expires_at > now)) answer.valid_keys.push_back(key.id.text());
+  return answer;
 }
 
 }  // namespace orvane::admin

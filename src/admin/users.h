@@ -39,6 +39,7 @@ struct UserAnswer {
 struct UserWithPassword {
   users::User user;
   std::string temporary_password;
+  std::vector<std::string> valid_keys{};  // ids of keys that go on working: whoever knew the old password may have made one
   static const record::Table& table();
 };
 

@@ -15,6 +15,7 @@
 #include "core/account.h"
 #include "store/people/accounts.h"
 #include "store/people/operators.h"
+#include "store/people/other_names.h"
 #include "store/people/ownership.h"
 #include "store/people/users.h"
 #include "store/people/visitors.h"
@@ -125,7 +126,8 @@ Caller AuthState::root() {
 }
 
 bool AuthState::is_name_of_root(std::string_view username) const {
-  return ActorContext{.user = std::string(username)}.identity_key() == named_root_.identity_key();
+  const auto root = ActorContext::of_identity(*named_root_.identity_key()).user;
+  return root && is_same_name(*root, username);
 }
 
 bool AuthState::give_past_to_root() {
@@ -175,7 +177,7 @@ std::optional<Caller> AuthState::authenticate(const http::Headers& headers) {
           "the proxy must not assert the user root: that is the server's own, unless "
           "[auth].root_username names another");
     }
-    if (!caller.user_id && caller.level == AuthLevel::user) note_visit(caller.actor);
+    if (!caller.user_id) note_visit(caller.actor);
     log_auth.debug("identity asserted by trusted proxy",
                    {{"actor", *identity}, {"level", record::name(caller.level)}});
     return caller;
@@ -186,10 +188,18 @@ std::optional<Caller> AuthState::authenticate(const http::Headers& headers) {
 bool AuthState::find_account(Caller& caller) {
   ActorContext& actor = caller.actor;
   if (!actor.user) return true;
-  const auto meant =
-      store_.read([&](db::Connection& db) { return users::meant_by(db, text::trim(*actor.user)); });
+  const auto [meant, visitors] = store_.read([&](db::Connection& db) {
+    const std::string_view name = text::trim(*actor.user);
+    auto accounts = users::meant_by(db, name);
+    // An account of nearly its name must not take root's place.
+    if (actor.identity_key() == root_.identity_key())
+      std::erase_if(accounts, [&](const users::User& user) { return user.username != name; });
+    const bool is_known = actor.sub || visitors::identity_of(db, visitor_id(*actor.identity_key()));
+    return std::pair(std::move(accounts), is_known ? std::vector<std::string>() : visitors_called(db, name));
+  });
   if (std::ranges::any_of(meant, [](const users::User& user) { return user.disabled_at.has_value(); }))
     return false;
+  if (meant.empty() && visitors.size() == 1) actor.user = ActorContext::of_identity(visitors.front()).user;
   if (meant.size() != 1) return true;
   actor.user = meant.front().username;
   if (!actor.sub) caller.user_id = meant.front().id;

@@ -8,9 +8,27 @@ const record::Table& Identity::table() {
       record::required<&Identity::level>("level"),
       record::optional<&Identity::operator_key>("operator"),
       record::required<&Identity::distinguishes_operators>("distinguishes_operators"),
+      record::optional<&Identity::owns_former_key>("owns_former_key").left_out(),
   });
   return table;
 }
+
+namespace {
+
+std::optional<bool> owns_former_key(AuthState& auth, const http::Request& request) {
+  const auto key = request.headers.find(former_key_header);
+  if (!key) return std::nullopt;
+  if (!auth.distinguishes_operators()) return true;
+  const Caller& caller = caller_of(request);
+  const auto& pepper = auth.settings().token_pepper;
+  const auto holder = pepper ? auth.store().read([&](db::Connection& db) {
+    return api_credentials::former_holder(db, api_credentials::hash_of(*key, *pepper));
+  })
+                             : std::nullopt;
+  return holder ? holder == caller.user_id : caller.level == AuthLevel::root;
+}
+
+}  // namespace
 
 http::Router identity_routes(AuthState& auth) {
   http::Router router;
@@ -21,6 +39,7 @@ http::Router identity_routes(AuthState& auth) {
         .level = caller.level,
         .operator_key = caller.actor.identity_key(),
         .distinguishes_operators = auth.distinguishes_operators(),
+        .owns_former_key = owns_former_key(auth, request),
     }));
     response.headers.add("cache-control", "private, no-store");
     return response;

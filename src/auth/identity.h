@@ -9,11 +9,15 @@
 
 namespace orvane {
 
+inline constexpr const char* former_key_header = "x-orvane-former-key";
+
 struct Identity {
   std::string version;
   AuthLevel level = AuthLevel::anonymous;
   std::optional<std::string> operator_key;  // under which their work is noted
   bool distinguishes_operators = false;     // without it, all callers are one operator
+  // Whether the key in the header `former_key_header` was theirs, too: for whoever keeps what was said under that.
+  std::optional<bool> owns_former_key{};
 
   static const record::Table& table();
 };

@@ -4,6 +4,7 @@
 
 #include <chrono>
 #include <cstddef>
+#include <cstdint>
 #include <filesystem>
 #include <memory>
 #include <optional>
@@ -35,6 +36,8 @@ struct ProgramOptions {
   std::optional<std::chrono::milliseconds> time{};
   std::size_t most_output = std::string::npos;  // in bytes
   std::size_t most_errors = std::string::npos;
+  std::uint64_t most_memory = 0;   // of its own, in bytes; 0: no limit. It gets no more then, and may complain of that
+  std::uint64_t most_written = 0;  // into any file. It is ended by a signal when it wants more
   std::stop_token stop{};
 };
 

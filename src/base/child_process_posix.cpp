@@ -10,6 +10,7 @@
 #include <string_view>
 #include <sys/eventfd.h>
 #include <sys/ioctl.h>
+#include <sys/resource.h>
 #include <sys/syscall.h>
 #include <sys/wait.h>
 #include <system_error>
@@ -86,6 +87,16 @@ pid_t start(const std::vector<std::string>& command, const ProgramOptions& optio
 
 }  // namespace
 
+namespace {
+
+// Set from here, since spawning can't: it has hardly begun to load by then. What it starts gets the same.
+void limit(pid_t process, __rlimit_resource resource, std::uint64_t most) {
+  const rlimit limits{most, most};
+  if (most > 0) ::prlimit(process, resource, &limits, nullptr);
+}
+
+}  // namespace
+
 // One loop feeds the program and takes both of its outputs, whoever waits for what: else it and we
 // could wait for each other.
 class Dialogue::Talk {
@@ -107,6 +118,8 @@ class Dialogue::Talk {
       ::posix_spawn_file_actions_adddup2(&setup.files, errors.in.number(), 2);
     if (has_group) setup.flags = POSIX_SPAWN_SETPGROUP;
     process_ = start(command, options, setup);
+    limit(process_, RLIMIT_DATA, options.most_memory);
+    limit(process_, RLIMIT_FSIZE, options.most_written);
     exit_ = Descriptor(static_cast<int>(::syscall(SYS_pidfd_open, process_, 0)));
     input_ = std::move(input.in);
     outputs_[0].pipe = std::move(output.out);

@@ -38,6 +38,7 @@
 #include "cli/commands/project.h"
 #include "cli/commands/project_moves.h"
 #include "cli/commands/purges.h"
+#include "cli/commands/read_files.h"
 #include "cli/commands/read_page.h"
 #include "cli/commands/reclaim_ledger_versions.h"
 #include "cli/commands/recover.h"
@@ -119,6 +120,7 @@ std::span<const CommandEntry> all_commands() {
       {"checkpoints", checkpoints_command},
       {"restore-page", restore_page_command},
       {"hook-drain", hook_drain_command},
+      {"read-files", read_files_command},
       {"workstream-save", workstream_save_command},
       {"recover", recover_command},
       {"lint", lint_command},

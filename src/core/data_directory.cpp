@@ -38,6 +38,7 @@ std::span<const Entry> entries() {
       {"jail-choices.json", settings},
       {first_launches, settings},
       {"session-stores", settings},
+      {"jail-origins", settings},
       {"models", can_be_fetched},
       {"logs", record},
       {"backups", record},

@@ -80,12 +80,20 @@ std::string usable(std::string_view proposed) {
   return name;
 }
 
+// What lies in a folder of this name ("sessions/"), wherever that is.
+std::optional<std::string_view> below(std::string_view folder, std::string_view path) {
+  for (std::size_t at = path.find(folder); at != path.npos; at = path.find(folder, at + 1))
+    if (at == 0 || path[at - 1] == '/') return path.substr(at + folder.size());
+  return std::nullopt;
+}
+
+constexpr std::string_view sessions = "sessions/";
+
 // The directory of the person to whom the slot belongs; empty for shared ones and all other pages.
 std::string_view slot_owner(std::string_view path) {
-  if (!path.starts_with(slots)) return {};
-  path.remove_prefix(slots.size());
-  const std::size_t end = path.find('/');
-  return end == path.npos || end + 1 == path.size() ? std::string_view() : path.substr(0, end);
+  const std::string_view slot = below(slots, path).value_or("");
+  const std::size_t end = slot.find('/');
+  return end == slot.npos || end + 1 == slot.size() ? std::string_view() : slot.substr(0, end);
 }
 
 }  // namespace
@@ -164,15 +172,21 @@ std::optional<std::string> from_name(std::string_view name) {
 }
 
 std::optional<Uuid> session_of(std::string_view path) {
-  constexpr std::string_view folder = "sessions/";
-  constexpr std::string_view ending = ".md";
-  if (!path.starts_with(folder) || !path.ends_with(ending)) return std::nullopt;
-  path.remove_suffix(ending.size());
-  return Uuid::parse(path.substr(std::min(folder.size(), path.size())));
+  if (!path.starts_with(sessions) || !path.ends_with(extension)) return std::nullopt;
+  path.remove_suffix(extension.size());
+  return Uuid::parse(path.substr(std::min(sessions.size(), path.size())));
 }
 
-std::string of_session(const Uuid& session) {
-  return "sessions/" + session.text() + ".md";
+std::string of_session(const Uuid& session) { return fmt::format("{}{}{}", sessions, session.text(), extension); }
+
+bool is_among_sessions(std::string_view path) { return below(sessions, path).has_value(); }
+
+std::optional<Uuid> session_named_in(std::string_view path) {
+  constexpr std::size_t length = 36;
+  const std::string_view name = below(sessions, path).value_or("");
+  for (std::size_t at = 0; at + length <= name.size(); ++at)
+    if (const auto id = Uuid::parse(name.substr(at, length))) return id;
+  return std::nullopt;
 }
 
 bool is_slot(std::string_view path, std::string_view name) {
@@ -181,8 +195,9 @@ bool is_slot(std::string_view path, std::string_view name) {
   return path.substr(path.find('/') + 1) == name;  // npos + 1 is 0
 }
 
-bool is_visible(std::string_view path, std::optional<std::string_view> own_slots) {
-  return slot_owner(path).empty() || (own_slots && path.starts_with(*own_slots));
+std::optional<std::string> private_slot(std::string_view path) {
+  const std::string_view owner = slot_owner(path);
+  return owner.empty() ? std::nullopt : std::optional(fmt::format("{}{}/", slots, owner));
 }
 
 std::optional<std::string> for_writing(std::string_view path,

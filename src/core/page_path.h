@@ -60,6 +60,10 @@ std::optional<std::string> from_name(std::string_view name);
 // The session that "sessions/<id>.md" sums up.
 std::optional<Uuid> session_of(std::string_view path);
 std::string of_session(const Uuid& session);
+// People sort these pages into folders, and programs leave copies of them: "sessions/2026/<id> 2.md". Whose they are
+// doesn't change by that.
+bool is_among_sessions(std::string_view path);
+std::optional<Uuid> session_named_in(std::string_view path);
 
 // --- Slots ---------------------------------------------------------------------------------------
 
@@ -70,10 +74,9 @@ constexpr std::string_view slots = "_slots/";
 // Whether the path is the slot `name` ("current-focus.md"), shared or somebody's own.
 bool is_slot(std::string_view path, std::string_view name);
 
-// A reader sees all pages but the own slots of others. `own_slots` is the beginning of those that
-// belong to the reader ("_slots/u-anna/"), or `slots` for one who may see everybody's; without it
-// there are none.
-bool is_visible(std::string_view path, std::optional<std::string_view> own_slots);
+// The folder of the person whose slot it is, "_slots/u-anna/", also where it lies in another folder ("recovered/_slots/..").
+// Nothing for shared slots and all other pages.
+std::optional<std::string> private_slot(std::string_view path);
 
 // Where a write to `path` goes: to the writer's own slot where it means a shared one. Nothing if
 // the slot is somebody else's. `owner` is the writer's directory below _slots/ ("u-anna"), if there

@@ -1,5 +1,6 @@
 #include "core/page_path.h"
 
+#include <fmt/format.h>
 #include <gtest/gtest.h>
 
 namespace orvane::page_path {
@@ -91,18 +92,13 @@ TEST(PagePathTest, SlotsBelongToEverybodyOrToOne) {
   EXPECT_FALSE(is_slot("_slots/u-a/b/focus.md", "focus.md"));
   EXPECT_FALSE(is_slot("focus.md", "focus.md"));
 
-  const struct {
-    std::string_view path;
-    std::optional<std::string_view> own;
-    bool is_visible;
-  } readers[] = {{"_slots/focus.md", {}, true},
-                 {"notes/u-a/focus.md", {}, true},
-                 {"_slots/u-a/focus.md", {}, false},
-                 {"_slots/u-a/focus.md", slots, true},
-                 {"_slots/u-a/focus.md", "_slots/u-a/", true},
-                 {"_slots/u-a/focus.md", "_slots/u-b/", false}};
-  for (const auto& [path, own, visible] : readers)
-    EXPECT_EQ(is_visible(path, own), visible) << path;
+  const std::pair<std::string_view, std::optional<std::string>> folders[] = {
+      {"_slots/focus.md", {}},
+      {"notes/u-a/focus.md", {}},
+      {"my_slots/u-a/focus.md", {}},
+      {"_slots/u-a/focus.md", "_slots/u-a/"},
+      {"recovered/_slots/u-a/b/focus.md", "_slots/u-a/"}};
+  for (const auto& [path, folder] : folders) EXPECT_EQ(private_slot(path), folder) << path;
 
   const struct {
     std::string_view path;
@@ -116,6 +112,17 @@ TEST(PagePathTest, SlotsBelongToEverybodyOrToOne) {
                  {"_slots/u-b/focus.md", {}, {}}};
   for (const auto& [path, owner, written] : writers)
     EXPECT_EQ(for_writing(path, owner), written) << path;
+}
+
+TEST(PagePathTest, SessionsAreNamedAlsoByCopiesOfTheirPages) {
+  const std::string id = "0198c0de-0000-7000-8000-000000000001";
+  for (const char* name : {"sessions/{}.md", "sessions/2026/{}.md", "sessions/Copy of {}.md", "sessions/2026-12 {} 2.md",
+                           "sessions/{}.sync-conflict-20270101-120000-ABCDEFG.md", "recovered/sessions/{}-from-work.md"})
+    EXPECT_EQ(session_named_in(fmt::format(fmt::runtime(name), id)), Uuid::parse(id)) << name;
+  EXPECT_FALSE(session_named_in("sessions/how-we-meet.md"));
+  EXPECT_FALSE(session_named_in("notes/" + id + ".md"));
+  EXPECT_TRUE(is_among_sessions("sessions/how-we-meet.md"));
+  EXPECT_FALSE(is_among_sessions("notes/sessions.md"));
 }
 
 }  // namespace

@@ -54,7 +54,7 @@ handoffs::NewHandoff handoff_of(db::Connection& db, const sessions::Session& ses
                                .from_agent = session.agent,
                                .from_session = session.id,
                                .directory = session.directory,
-                               .owner = session.owner,
+                               .owner = session.owner.value_or(""),
                                .summary = story.title,
                                .files_touched = story.files};
   std::string facts = knowledge::summary_sentence(story);

@@ -78,13 +78,13 @@ struct MarkedSettings {
 
   bool operator==(const MarkedSettings&) const = default;
 
-  static MarkedSettings read(db::Connection& db, const Uuid& project) {
-    return {project_settings::profile_participation(db, project),
-            project_settings::retrieval_defaults(db, project)};
+  static MarkedSettings read(db::Connection& db, const Uuid& project, const project_settings::Owner& owner) {
+    return {project_settings::profile_participation(db, project, owner),
+            project_settings::retrieval_defaults(db, project, owner)};
   }
-  void write(db::Connection& db, const Uuid& project) const {
-    project_settings::set_profile_participation(db, project, profile);
-    project_settings::set_retrieval_defaults(db, project, retrieval);
+  void write(db::Connection& db, const Uuid& project, const project_settings::Owner& owner) const {
+    project_settings::set_profile_participation(db, project, profile, owner);
+    project_settings::set_retrieval_defaults(db, project, retrieval, owner);
   }
   // Searches are limited only as long as the file says so. Whoever wants no profile has to be believed for
   // longer: another checkout of the project may lack the file.
@@ -138,6 +138,7 @@ struct StartingSession {
   std::vector<workstreams::Event> events{};
 
   work::Worker worker() const { return {reader.viewer, has_operators ? reader.sessions.owner : std::nullopt}; }
+
   void hear_of_run(db::Connection& db) {
     if (run) events = managed_runs::news_for(db, *run, query.session_id);
   }
@@ -306,7 +307,7 @@ SessionStart::Findings SessionStart::look_around(db::Connection& db, const Start
   found.notices = inbox(db, project, session.agent);
   if (text::is_truthy(query.inbox_only)) return found;
 
-  const MarkedSettings settings = MarkedSettings::read(db, project.scope.project);
+  const MarkedSettings settings = MarkedSettings::read(db, project.scope.project, session.worker().owner);
   const MarkedSettings marked = settings.changed_by(query);
   const bool may_change =
       !access::denial(db, session.reader.viewer, project.scope.project, Access::write);
@@ -394,9 +395,7 @@ std::optional<handoffs::Handoff> SessionStart::claim(const handoffs::Handoff& ha
                              .scope = project.scope,
                              .agent = session.agent,
                              .directory = receiver.directory,
-                             .owner = session.has_operators
-                                          ? session.caller.actor.identity_key()
-                                          : std::nullopt,
+                             .owner = session.worker().owner,
                              .started_at = session.now});
       }
       auto accepted = handoffs::accept(db, handoff.id, receiver, session.now);
@@ -528,7 +527,7 @@ std::string SessionStart::text(const ContextQuery& query, const Caller& caller,
   if (found.is_first_visit) return found.notices;
   if (found.new_settings) {
     services_.store.write("record_marked_settings", [&](db::Connection& db) {
-      found.new_settings->write(db, project.project);
+      found.new_settings->write(db, project.project, session.worker().owner);
     });
   }
 

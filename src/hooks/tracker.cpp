@@ -336,9 +336,9 @@ Scope Tracker::project_of(db::Connection& db, const Event& event, const Uuid& se
   if (const auto denial = access::denial(db, worker.viewer, scope.project, Access::write))
     throw StoreError(StoreError::Kind::forbidden, denial->reason);
   if (event.stays_out_of_profile && !stays) {
-    auto profile = project_settings::profile_participation(db, scope.project);
+    auto profile = project_settings::profile_participation(db, scope.project, worker.owner);
     profile.contributes = false;
-    project_settings::set_profile_participation(db, scope.project, profile);
+    project_settings::set_profile_participation(db, scope.project, profile, worker.owner);
   }
   return scope;
 }

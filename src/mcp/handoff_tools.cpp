@@ -57,7 +57,7 @@ json::Value json_of(db::Connection& db, const handoffs::Handoff& handoff, const 
                        {"from_agent", record::name(handoff.from_agent)},
                        {"to_agent", record::to_json(handoff.to_agent)},
                        {"cwd", record::to_json(handoff.directory)},
-                       {"owner_user", record::to_json(handoff.owner)},
+                       {"owner_user", handoff.owner == "" ? json::Value() : record::to_json(handoff.owner)},
                        {"summary", handoff.summary},
                        {"open_questions", record::to_json(handoff.open_questions)},
                        {"next_steps", record::to_json(handoff.next_steps)},

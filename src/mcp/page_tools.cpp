@@ -132,25 +132,16 @@ PageProject project_to_write(const ProjectArgs& args, const ToolContext& context
   return found;
 }
 
-namespace {
-
-bool is_of_others_session(std::string_view path, const ToolContext& context) {
-  const auto id = page_path::session_of(path);
-  if (!id) return false;
-  const auto session =
-      context.store.read([&](db::Connection& db) { return sessions::find(db, *id); });
-  return session && !is_visible(session->owner, context.reader().sessions);
+bool belongs_to_others(const Scope& project, std::string_view path, const ToolContext& context,
+                       const json::Value& frontmatter) {
+  return context.store.read(
+      [&](db::Connection& db) { return pages::belongs_to_others(db, project, path, context.reader(), frontmatter); });
 }
 
-}  // namespace
-
-bool belongs_to_others(std::string_view path, const ToolContext& context) {
-  return !page_path::is_visible(path, context.reader().own_slots) ||
-         is_of_others_session(path, context);
-}
-
-std::string changeable_path(std::string path, std::string_view verb, const ToolContext& context) {
-  if (is_of_others_session(path, context)) {
+std::string changeable_path(const Scope& project, std::string path, std::string_view verb, const ToolContext& context) {
+  // What nobody has written yet is the caller's.
+  const json::Value written{{"last_modified_by", {{"username", context.caller.actor.user.value_or("")}}}};
+  if (!page_path::private_slot(path) && belongs_to_others(project, path, context, written)) {
     throw Error(
         Error::invalid_request,
         fmt::format("path '{}' sums up another operator's session; {} a page of your own instead",

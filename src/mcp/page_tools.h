@@ -52,14 +52,15 @@ struct WriteOptions {
 PageProject project_to_write(const ProjectArgs& args, const ToolContext& context,
                              const WriteOptions& options = {});
 
-// Whether the page is a slot of somebody else or sums up their session, and so is as private as
-// these. Who asks for it by its path gets what a search would show.
-bool belongs_to_others(std::string_view path, const ToolContext& context);
+// Whether the page is somebody else's. Who asks for it by its path gets what a search would show. The frontmatter is of
+// the file, where one was read.
+bool belongs_to_others(const Scope& project, std::string_view path, const ToolContext& context,
+                       const json::Value& frontmatter = {});
 
 // Where the page lies that the caller may change by the name `path`: where people have slots of
 // their own, a shared one means theirs. Refuses what belongs to others; `verb` is what the call
 // does.
-std::string changeable_path(std::string path, std::string_view verb, const ToolContext& context);
+std::string changeable_path(const Scope& project, std::string path, std::string_view verb, const ToolContext& context);
 
 // --- What becomes of it --------------------------------------------------------------------------
 

@@ -147,11 +147,20 @@ std::string readable(std::string_view project, int first_parameter) {
 }
 
 std::vector<std::string> authors_without_access(db::Connection& db, const Uuid& project) {
+  // Also operators: their agents have the rights of everybody.
   static const std::string sql = fmt::format(
-      "SELECT DISTINCT u.username FROM pages pg JOIN projects p ON p.id = pg.project_id"
-      " JOIN users u ON u.id = pg.author_id WHERE pg.project_id = ?1 AND u.role <> 'root'"
-      " AND u.disabled_at IS NULL AND NOT COALESCE({}, 0) ORDER BY u.username",
-      admitted("u.id"));
+      "WITH owners AS (SELECT DISTINCT actor_user AS identity FROM sessions WHERE id IN"
+      "   (SELECT id FROM sessions WHERE project_id = ?1 UNION SELECT session_id FROM observations WHERE project_id = ?1)),"
+      " writers AS (SELECT DISTINCT author_id, 'user:' || json_extract(frontmatter_json, '$.last_modified_by.username')"
+      "   AS identity FROM pages WHERE project_id = ?1)"
+      " SELECT u.username AS name FROM users u JOIN projects p ON p.id = ?1 WHERE u.disabled_at IS NULL AND NOT COALESCE({}, 0)"
+      "   AND (u.id IN (SELECT author_id FROM writers) OR 'user:' || u.username IN (SELECT identity FROM owners))"
+      " UNION SELECT v.identity FROM visitors v JOIN projects p ON p.id = ?1 WHERE NOT COALESCE({}, 0)"
+      "   AND v.identity NOT IN (SELECT owner FROM root_owner)"
+      "   AND (v.identity IN (SELECT identity FROM owners) OR v.identity IN (SELECT identity FROM writers))"
+      "   AND NOT EXISTS (SELECT 1 FROM users WHERE 'user:' || username = v.identity)"
+      " ORDER BY name",
+      admitted("u.id"), admitted("v.id"));
   return db.all<std::string>(sql, project);
 }
 

@@ -76,7 +76,7 @@ constexpr bool may_join(AccessMode from, AccessMode into) {
   return from == AccessMode::open || into == AccessMode::restricted;
 }
 
-// The names of people who wrote pages of the project and will not see it while it is restricted.
+// The names of people at work in the project who will not see it while it is restricted: by pages or sessions.
 std::vector<std::string> authors_without_access(db::Connection& db, const Uuid& project);
 
 }  // namespace access

@@ -101,14 +101,15 @@ json::Value send(const Visit& visit, const NewMessage& message) {
   });
 }
 
-// A message that somebody wants to change: what they may write to both projects for.
+// A message that somebody wants to change: what they may write to both projects for. To let it go on needs no more than
+// the one in which it waits: the other may have been closed since.
 struct Correctable {
   Uuid id;
   ResolvedScope from{};
   ResolvedScope to{};
 };
 
-Correctable find(const Visit& visit, const EditMessage& wanted) {
+Correctable find(const Visit& visit, const EditMessage& wanted, bool is_changed = true) {
   const auto id = Uuid::parse(visit.request.parameter("id"));
   if (!id) refuse(visit, 400, "web-inbox-error-id");
   return visit.site.store.read([&](db::Connection& db) {
@@ -116,6 +117,7 @@ Correctable find(const Visit& visit, const EditMessage& wanted) {
     found.to = scope::by_names(db, wanted.workspace, wanted.project, visit.viewer, Access::write);
     const auto message = messages::find(db, found.to.ids, *id);
     if (!message) refuse(visit, 404, "web-inbox-error-elsewhere");
+    if (!is_changed) return found;
     try {
       found.from = scope::by_id(db, message->from.substr(0, message->from.find('/')), *Uuid::parse(message->from_project_id),
                                 visit.viewer, Access::write);
@@ -153,7 +155,7 @@ json::Value save(const Visit& visit, const EditMessage& wanted) {
 }
 
 json::Value release(const Visit& visit, const EditMessage& wanted) {
-  const Correctable message = find(visit, wanted);
+  const Correctable message = find(visit, wanted, false);
   return back_in_queue(visit, message, visit.site.store.write("release_message", [&](db::Connection& db) {
     return messages::release(db, message.to.ids, message.id, {}, now_micros());
   }));

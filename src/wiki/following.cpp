@@ -43,21 +43,18 @@ static std::optional<Uuid> named_author(db::Connection& db, const json::Value& f
   return person ? users::find(db, json::text_of(*person, "username")) : std::nullopt;
 }
 
-// A session that only its page knows, as after the loss of the database, belongs to whom the page
-// names, or like all that names nobody to root. It would be everybody's else.
+// A session that only its page knows, as after the loss of the database, is its owner's. It would be everybody's else.
 static void restore_session(db::Connection& db, const pages::NewPage& page) {
   const auto id = page_path::session_of(page.path);
   if (!id || json::text_of(page.frontmatter, "session_id") != id->text() || sessions::find(db, *id))
     return;
-  const json::Value* person = json::find(page.frontmatter, "last_modified_by");
   const json::Value* made = json::find(page.frontmatter, "generated");
   const Micros at = parse_rfc3339(made ? json::text_of(*made, "at") : "").value_or(0);
-  const ActorContext owner{.user = std::string(person ? json::text_of(*person, "username") : "")};
-  const auto key = owner.identity_key();
+  const auto owner = pages::owner_to_be(db, page);
   sessions::begin(db, {.id = *id,
                        .scope = page.scope,
                        .agent = parse_agent_kind(json::text_of(page.frontmatter, "agent")),
-                       .owner = key ? key : owner_of_the_rest(db),
+                       .owner = owner && !owner->empty() ? owner : owner_of_the_rest(db),
                        .started_at = at});
   sessions::end(db, *id, std::nullopt, at, 0);
 }
@@ -146,6 +143,7 @@ bool Wiki::adopt(pages::NewPage page, std::optional<WikiFile> former) {
   if (!project) return false;
   // A text is trusted no more because somebody moved it.
   page.trust = moved ? moved->trust : trust_in(page);
+  if (moved) page.moved_from = moved->id;
   manifests_.ensure(*project);
   const std::string path = page.path;
   try {

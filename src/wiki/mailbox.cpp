@@ -83,6 +83,7 @@ bool Mailbox::correct(const Uuid& id, messages::Correction correction, const Res
   json::Object cut;
   prepare(correction.body, longest_body, "body", cut);
   prepare(correction.subject, longest_subject, "subject", cut);
+  correction.by = caller.actor.identity_key();
   AdmissionContext context = admit(AdmissionOp::message_send, to, caller, &from);
   const bool is_changed = store_.write("correct_message", [&](db::Connection& db) {
     return messages::release(db, to.ids, id, correction, now_micros());

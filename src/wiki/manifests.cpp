@@ -44,7 +44,7 @@ std::string manifest_in(const std::string& directory) {
 
 std::optional<projects::Project> Manifests::read(const Files& files, const Scope& scope) {
   const auto content_of = [&](const std::string& directory) {
-    return parse_page(files.read(manifest_in(directory)).value_or("")).frontmatter;
+    return parse_page(files.read(manifest_in(directory), Files::largest_page).value_or("")).frontmatter;
   };
   const json::Value workspace = content_of(scope.workspace.text());
   const json::Value content = content_of(page_file(scope.workspace, scope.project));
@@ -86,7 +86,8 @@ int Manifests::write(const projects::Project& project) {
 bool Manifests::write(const std::string& directory, json::Object content) {
   content["type"] = "Scope Manifest";
   const std::string path = manifest_in(directory);
-  const std::optional<std::string> present = files_.read(path);
+  const std::optional<std::string> present = files_.read(path, Files::largest_page + 1);
+  if (present && present->size() > Files::largest_page) return false;  // no file of ours
   // People leave notes there.
   ParsedPage manifest = parse_page(present.value_or(""));
   // Machines that share the wiki have their checkouts in different places, and would write their own each time.

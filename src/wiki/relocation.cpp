@@ -11,6 +11,7 @@
 #include "store/care/gone.h"
 #include "store/learning/proposals.h"
 #include "store/people/audit_log.h"
+#include "store/people/page_owner.h"
 #include "store/projects/file_moves.h"
 #include "store/projects/lookup.h"
 #include "store/projects/scope.h"
@@ -187,9 +188,9 @@ void refuse_obstacle(db::Connection& db, const projects::Project& from, const pr
 }
 
 // Rights change with the place.
-void compare_readers(const std::set<std::string>& before, const std::set<std::string>& now, Relocated& result) {
-  std::ranges::set_difference(now, before, std::back_inserter(result.new_readers));
-  std::ranges::set_difference(before, now, std::back_inserter(result.former_readers));
+void tell(const project_changes::Readers& readers, Relocated& result) {
+  result.new_readers.assign(readers.gained.begin(), readers.gained.end());
+  result.former_readers.assign(readers.lost.begin(), readers.lost.end());
 }
 
 // Makes one latest page of two at a path, before their projects become one.
@@ -310,7 +311,9 @@ Relocated move_project(Wiki& wiki, const projects::Project& project, const std::
     const auto readers = project_changes::readers(db, now.scope.project);
     file_moves::add(db, {Follow::place, folder_of(now.scope), page_file(workspace, now.scope.project)});
     result.rows = project_changes::move(db, now, workspace, caller.user_id);
-    compare_readers(readers, project_changes::readers(db, now.scope.project), result);
+    project_changes::Readers changed;
+    changed.compare(readers, project_changes::readers(db, now.scope.project));
+    tell(changed, result);
   });
   return result;
 }
@@ -323,10 +326,15 @@ Relocated join_projects(Wiki& wiki, const projects::Project& from, const project
     refuse_obstacle(db, source, target);
     Conflicts conflicts(wiki, db, source, target, on_conflict);
     conflicts.settle();
-    const auto readers = project_changes::readers(db, source.scope.project);
+    const auto of_source = project_changes::readers(db, source.scope.project),
+               of_target = project_changes::readers(db, target.scope.project);
     file_moves::add(db, {Follow::place, folder_of(source.scope), folder_of(target.scope)});
     result.rows = project_changes::join(db, source, target, caller.user_id);
-    compare_readers(readers, project_changes::readers(db, target.scope.project), result);
+    const auto now = project_changes::readers(db, target.scope.project);
+    project_changes::Readers changed;
+    changed.compare(of_source, now);
+    changed.compare(of_target, now);
+    tell(changed, result);
     conflicts.write_joined();
     result.conflicts = conflicts.take();
   });
@@ -439,6 +447,9 @@ MovedSession move_session(Wiki& wiki, const Uuid& session, const Destination& de
       }
     }
     result.rows = belongings::move_session(db, session, to);
+    const auto person = known->owner ? std::optional(name_of_owner(db, *known->owner)) : std::nullopt;
+    const auto may_read = [&](const Scope& scope) { return project_changes::readers(db, scope.project).contains(*person); };
+    if (person && may_read(sources.front()) && !may_read(to)) result.former_readers = {*person};
     audit::record(db,
                   {.op = "move_session",
                    .workspace = to.workspace,

@@ -19,6 +19,7 @@
 #include "store/care/backfills.h"
 #include "store/learning/rejections.h"
 #include "store/pages/trust.h"
+#include "store/people/page_owner.h"
 #include "store/projects/lookup.h"
 #include "store/projects/successor.h"
 #include "store/projects/workspaces.h"
@@ -198,17 +199,22 @@ AdmissionContext Wiki::context_of(const Scope& scope, AdmissionOp op, const Call
 }
 
 pages::NewPage Wiki::admit(PageWrite page, const AdmissionContext& context, const Caller& writer) {
-  if (const auto& user = writer.actor.user; user && !text::is_blank(*user)) {
-    json::Object person = {{"username", *user}};
-    if (writer.actor.name) person["name"] = *writer.actor.name;
-    if (writer.actor.email) person["email"] = *writer.actor.email;
+  if (writer.actor.identity_key()) {  // else the server itself, which leaves whose words they are
+    json::Object person;
+    for (const auto& [name, value] : {std::pair("username", &writer.actor.user), std::pair("name", &writer.actor.name),
+                                      std::pair("email", &writer.actor.email)})
+      if (*value && !text::is_blank(**value)) person[name] = **value;
     if (!page.frontmatter.is_object()) page.frontmatter = json::Object();
-    page.frontmatter.get_object()["last_modified_by"] = std::move(person);
+    if (person.empty())
+      page.frontmatter.get_object().erase("last_modified_by");
+    else
+      page.frontmatter.get_object()["last_modified_by"] = std::move(person);
   }
   AdmissionPage admitted = admission_.admit_page(
       context, {std::move(page.path), std::move(page.frontmatter), std::move(page.body)});
 
   json::Object& frontmatter = admitted.frontmatter.get_object();
+  if (owner_in(admitted.frontmatter)) frontmatter.erase(owner_property);  // not up to writers
   if (page.title) frontmatter["title"] = sanitizer_.clean(*page.title);
   frontmatter["tier"] = record::name(page.tier);
   if (page.pinned || admitted.path.starts_with(page_path::slots) || is_pinned(admitted.frontmatter))
@@ -281,10 +287,14 @@ std::optional<Wiki::Outcome> Wiki::try_to_put(std::vector<pages::GuardedPage>& p
   keep_edits(present_texts, "before writing " + pages.front().page.path, is_guarded);
   std::vector<projects::Project> projects;
   std::vector<std::optional<TrustClass>> trust;
+  std::vector<std::optional<Uuid>> owners;
   const auto conflict = store_.read([&](db::Connection& db) {
-    for (const auto& [page, only_if] : pages) {
-      projects.push_back(projects::require(db, page.scope));
-      trust.push_back(pages::trust_to_be(db, page));
+    for (std::size_t i = 0; i < pages.size(); ++i) {
+      pages::NewPage asked = pages[i].page;
+      asked.frontmatter = wanted[i].frontmatter;
+      projects.push_back(projects::require(db, asked.scope));
+      trust.push_back(pages::trust_to_be(db, asked));
+      owners.push_back(id_of_owner(db, pages::owner_to_be(db, asked)));
     }
     return pages::find_conflict(db, pages);
   });
@@ -306,6 +316,9 @@ std::optional<Wiki::Outcome> Wiki::try_to_put(std::vector<pages::GuardedPage>& p
       if (said.body != before.body) forget_compaction(said.frontmatter, before.frontmatter);
     }
     if (manners[i].restored) wiki::restore_own_words(said, said, *manners[i].restored, sanitizer_);
+    // So that copies, other folders and a new database know it. Whom this server doesn't know, another one does.
+    const auto owner = owners[i] || !present ? owners[i] : owner_in(readable(*present).frontmatter);
+    if (owner) said.frontmatter.get_object()[owner_property] = owner->text();
     stamp_generated(said, page.path, present.value_or(""), now, manners[i].keeps_time);
     mark_origin(said, present.value_or(""), trust[i].value_or(TrustClass::operator_authored),
                 manners[i].is_accepted);
@@ -350,7 +363,7 @@ void Wiki::mark_origin(ParsedPage& page, std::string_view present, TrustClass tr
 void Wiki::note_unwanted(db::Connection& db, const WikiFile& place, const pages::Page& page) {
   const bool is_learned = json::find(page.frontmatter, "auto_improve_run_id") ||
                           json::find(page.frontmatter, "consolidated");
-  const bool is_for_all = !page_path::session_of(place.path) && page_path::is_visible(place.path, std::nullopt);
+  const bool is_for_all = !pages::owner_to_be(db, {.scope = place.scope, .path = place.path, .frontmatter = page.frontmatter});
   if (is_learned && !page.is_expired() && is_for_all)
     rejections::add_deleted(db, place.scope, place.path, page.title, now_micros());
 }
@@ -483,6 +496,8 @@ Uuid Wiki::restore(const WikiFile& page, const ParsedPage& state, const Caller& 
   const AdmissionContext context = context_of(page.scope, AdmissionOp::write_page, writer);
   std::vector<pages::GuardedPage> restored(1);
   restored[0].page = admit(std::move(text), context, writer);
+  if (const auto owner = owner_in(state.frontmatter))
+    restored[0].page.frontmatter.get_object()[owner_property] = owner->text();
   restored[0].page.is_by_hand = true;
   restored[0].page.trust = store_.read([&](db::Connection& db) {
     return page_trust::of_restored(db, page.scope, page.path, state.frontmatter, state.body);

@@ -73,15 +73,36 @@ std::optional<std::string> git_setting(std::string_view config, std::string_view
   return std::nullopt;
 }
 
+namespace {
+
+// Whether another working tree has these metadata. Each of several notes its own; the only one has them within itself.
+bool are_anothers(const fs::path& metadata, const fs::path& root) {
+  const auto is_another = [](const fs::path& noted, const fs::path& ours) {
+    std::error_code missing;  // it was moved, or lies elsewhere in this container
+    return fs::exists(noted, missing) && !files::is_same_file(noted, ours);
+  };
+  if (const std::string link = read_metadata(metadata / "gitdir"); !link.empty())
+    return is_another(metadata / link, root / ".git");
+  if (const auto tree = git_setting(read_metadata(metadata / "config"), "[core]", "worktree"))
+    return is_another(metadata / *tree, root);
+  return metadata.filename() == ".git" && is_another(metadata.parent_path(), root);
+}
+
+}  // namespace
+
 std::optional<Repository> find_repository(fs::path directory) {
   std::error_code missing;
   for (; !fs::exists(directory / ".git", missing); directory = directory.parent_path())
     if (directory == directory.root_path()) return std::nullopt;
-  fs::path metadata = directory / ".git";
+  const fs::path entry = directory / ".git", nowhere = entry / "none";
+  if (fs::symlink_status(entry, missing).type() == fs::file_type::directory) return Repository{directory, entry, entry};
   // In a further working tree, and in a submodule, it is a file that leads elsewhere.
-  if (fs::is_regular_file(metadata, missing))
-    metadata = path_in(metadata, "gitdir:", directory).value_or(metadata);
-  return Repository{directory, path_in(metadata / "commondir", "", metadata).value_or(metadata), metadata};
+  const fs::path own = fs::is_directory(entry, missing) ? files::absolutize(entry)
+                                                        : path_in(entry, "gitdir:", directory).value_or(nowhere);
+  if (are_anothers(own, directory)) return Repository{directory, nowhere, nowhere, true};
+  const auto shared = path_in(own / "commondir", "", own);
+  const bool is_further = shared && files::is_same_file(own.parent_path(), *shared / "worktrees");
+  return Repository{directory, is_further ? *shared : own, own};
 }
 
 std::optional<RepositoryIdentity> identity_by_remote(const Repository& repository) {

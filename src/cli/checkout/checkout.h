@@ -30,13 +30,14 @@ struct Repository {
   std::filesystem::path root;      // of the working tree
   std::filesystem::path metadata;  // what all working trees of the repository share
   std::filesystem::path own_metadata;  // what this one has for itself: HEAD, the index
+  bool is_anothers = false;  // its .git leads to the metadata of another working tree: there are none here then
 };
 // What a file of its metadata says, without the white space around it; empty where that is nothing to be read.
 // Whoever packed the folder may have made anything of it.
 std::string read_metadata(const std::filesystem::path& file);
 // What the text of a "config" says below a section, "[core]", in so many words.
 std::optional<std::string> git_setting(std::string_view config, std::string_view section, std::string_view key);
-// The one around the directory.
+// The one around the directory. An unpacked folder may name any repository beside it, and has no part in the memory of that.
 std::optional<Repository> find_repository(std::filesystem::path directory);
 std::optional<RepositoryIdentity> identity_by_remote(const Repository& repository);
 // Its main working tree, in whichever of them one is. Those of a bare repository stand for themselves.

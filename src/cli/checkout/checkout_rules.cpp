@@ -199,6 +199,8 @@ void CheckoutRules::add_marker(const std::string& directory) {
 
 const CheckoutRules::Place& CheckoutRules::look_at(std::string_view path) {
   if (const auto known = places_.find(path); known != places_.end()) return known->second;
+  constexpr std::size_t longest = 4096;  // of a path on Linux. What is longer stands nowhere: the folder that it names counts
+  if (path.size() > longest) return look_at(path.substr(0, std::max<std::size_t>(path.rfind('/', longest), 1)));
   Place place{.path = std::string(path)};
   std::error_code missing;
   if (const std::size_t slash = path.rfind('/'); path != "/") {

@@ -43,7 +43,7 @@ std::optional<Commit> next_commit(Dialogue& log) {
 void read_commits(const fs::path& root, const std::function<bool(const Commit&)>& take) {
   try {
     const auto repository = find_repository(root);
-    if (!repository || is_of_another_repository(root)) throw std::runtime_error("its .git leads to another repository");
+    if (!repository || repository->is_anothers) throw std::runtime_error("its .git leads to another repository");
     const StrangersGit git(*repository);
     Dialogue log = git.begin({"log", "--no-color", "--format=%H%n%an%n%ct%n%B%x00"}, {.time = 2min});
     while (const auto commit = next_commit(log))

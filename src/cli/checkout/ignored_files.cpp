@@ -15,7 +15,7 @@ IgnoredFiles::IgnoredFiles(const std::filesystem::path& root, const std::string&
   if (!repository || repository->root != root) return;
   std::vector<std::string> words = {"ls-files", "-z", "--others", "--ignored", "--exclude-standard", "--directory"};
   if (!only.empty()) words.insert(words.end(), {"--", only});
-  const Finished list = StrangersGit(*repository).ask(words, {.time = std::chrono::seconds(10), .most_output = 64 << 20});
+  const Finished list = StrangersGit(*repository).ask(words, {.time = std::chrono::seconds(only.empty() ? 10 : 2), .most_output = 64 << 20});
   if (list.status != 0) throw std::runtime_error(text::to_valid_utf8(text::trim(list.errors)));
   for (const std::string_view path : text::split(list.output, '\0'))
     if (!path.empty()) paths_.emplace(path);

@@ -8,47 +8,14 @@
 
 #include "base/files.h"
 #include "base/text.h"
-#include "wiki/git.h"
 
 namespace orvane::cli {
 namespace {
 
 namespace fs = std::filesystem;
-namespace git = wiki::git;
 using namespace std::chrono_literals;
 
 constexpr int most_links = 5;  // as in git
-
-// What `name` stands for in the repository, followed to the commit.
-bool leads_out(const fs::path& metadata, std::string name) {
-  const fs::path inside = files::absolutize(metadata);
-  for (int step = 0; step < most_links; ++step) {
-    const fs::path file = metadata / name;
-    if (!files::is_within(files::absolutize(file), inside)) return true;
-    const std::string text = read_metadata(file);
-    if (!text.starts_with("ref:")) return false;
-    name = text::trim(std::string_view(text).substr(4));
-  }
-  return true;
-}
-
-// Further working trees and submodules have a file that leads to their metadata. Then these have to
-// know of the checkout too.
-bool is_known_there(const fs::path& root, std::string_view link) {
-  if (!link.starts_with("gitdir:")) return false;
-  const fs::path metadata = files::normalize(root / text::trim(link.substr(7)));
-  if (const std::string known = read_metadata(metadata / "gitdir"); !known.empty())
-    return files::is_same_file(known, root / ".git");
-  git::start_library();
-  const auto config = git::make<git::Config>(git_config_open_ondisk, (metadata / "config").c_str());
-  git_buf tree{};
-  if (git_config_get_path(&tree, config.get(), "core.worktree") != 0) return false;
-  const fs::path known = metadata / tree.ptr;
-  git_buf_dispose(&tree);
-  return files::is_same_file(known, root);
-}
-
-// --- What git gets to see ------------------------------------------------------------------------
 
 // Lists of all branches, and of commits at which a shallow history ends.
 constexpr std::size_t longest_list = 64 * 1024 * 1024;
@@ -63,8 +30,15 @@ bool is_reference(std::string_view name) {
          name.find("//") == name.npos && name.find('\n') == name.npos;
 }
 
+// Throws where a link leads out of the metadata: the branches of another repository may be private.
+fs::path within(const fs::path& metadata, const fs::path& name) {
+  if (!files::is_within(files::absolutize(metadata / name), files::absolutize(metadata)))
+    throw std::runtime_error("its .git leads to another repository");
+  return metadata / name;
+}
+
 std::string packed_commit(const fs::path& metadata, std::string_view reference) {
-  const std::string list = files::read_strangers_text(metadata / "packed-refs", longest_list).value_or("");
+  const std::string list = files::read_strangers_text(within(metadata, "packed-refs"), longest_list).value_or("");
   const std::size_t end = list.find(fmt::format(" {}\n", reference));
   const std::size_t begin = end == list.npos ? end : list.rfind('\n', end) + 1;
   return begin == list.npos ? "" : list.substr(begin, end - begin);
@@ -73,7 +47,7 @@ std::string packed_commit(const fs::path& metadata, std::string_view reference) 
 // The commit that a reference stands for; empty while there is none.
 std::string commit_of(const Repository& repository, std::string reference) {
   for (int step = 0; step < most_links && is_reference(reference); ++step) {
-    std::string said = read_metadata(repository.metadata / reference);
+    std::string said = read_metadata(within(repository.metadata, reference));
     if (said.empty()) said = packed_commit(repository.metadata, reference);
     if (!said.starts_with("ref:")) return is_commit(said) ? said : "";
     reference = text::trim(std::string_view(said).substr(4));
@@ -83,20 +57,14 @@ std::string commit_of(const Repository& repository, std::string reference) {
 
 }  // namespace
 
-bool is_of_another_repository(const fs::path& root) {
-  const fs::path metadata = root / ".git";
-  const fs::file_status status = fs::symlink_status(metadata);
-  if (fs::is_regular_file(status))
-    return !is_known_there(root, read_metadata(metadata));
-  return !fs::is_directory(status) || fs::exists(fs::symlink_status(metadata / "commondir")) ||
-         leads_out(metadata, "HEAD") || leads_out(metadata, "packed-refs");
-}
-
 StrangersGit::StrangersGit(const Repository& repository) : repository_(repository) {
-  const fs::file_type index = fs::symlink_status(repository_.own_metadata / "index").type();
-  if (index != fs::file_type::regular && index != fs::file_type::not_found)
-    throw std::runtime_error("its index is no file");
-  for (const char* folder : {"refs", "info"}) fs::create_directory(metadata_.path() / folder);
+  if (repository_.is_anothers) {
+    repository_.metadata = repository_.own_metadata = metadata_.path();
+    files::replace(metadata_.path() / "HEAD", "ref: refs/heads/none\n");
+  }
+  const fs::path index = within(repository_.own_metadata, "index");
+  if (fs::exists(index) && !fs::is_regular_file(index)) throw std::runtime_error("its index is no file");
+  for (const char* folder : {"refs", "info", "objects"}) fs::create_directory(metadata_.path() / folder);
   copy_head();
   copy_format();
   link_shared_index();
@@ -108,7 +76,7 @@ StrangersGit::StrangersGit(const Repository& repository) : repository_(repositor
 }
 
 void StrangersGit::copy_head() const {
-  const std::string head = read_metadata(repository_.own_metadata / "HEAD");
+  const std::string head = read_metadata(within(repository_.own_metadata, "HEAD"));
   if (is_commit(head)) return files::replace(metadata_.path() / "HEAD", head + "\n");
   const std::string branch(text::trim(std::string_view(head).substr(std::min<std::size_t>(head.size(), 4))));
   if (!head.starts_with("ref:") || !is_reference(branch)) throw std::runtime_error("its HEAD can't be read");
@@ -139,7 +107,8 @@ void StrangersGit::copy_format() const {
 void StrangersGit::link_shared_index() const {
   constexpr int most_names = 10'000;  // some would hide it among millions
   int names = 0;
-  for (const fs::directory_entry& entry : fs::directory_iterator(repository_.own_metadata)) {
+  std::error_code missing;
+  for (const fs::directory_entry& entry : fs::directory_iterator(repository_.own_metadata, missing)) {
     if (++names > most_names) return;
     const std::string name = entry.path().filename();
     if (name.starts_with("sharedindex.") && entry.symlink_status().type() == fs::file_type::regular)
@@ -157,6 +126,8 @@ std::vector<std::string> StrangersGit::command(const std::vector<std::string>& w
 
 ProgramOptions StrangersGit::complete(ProgramOptions options) const {
   if (!options.time) options.time = 3s;
+  options.most_memory = 1 << 30;  // a list of files can unfold to a thousand times its size
+  options.most_written = 1 << 20;
   options.directory = repository_.root;
   const auto set = [&](std::string_view name, const fs::path& place) {
     options.changes.push_back(fmt::format("{}={}", name, files::normalize(place).native()));

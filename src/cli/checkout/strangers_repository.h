@@ -12,16 +12,13 @@
 
 namespace orvane::cli {
 
-// Whether the .git in `root` leads to a repository that knows nothing of this checkout.
-bool is_of_another_repository(const std::filesystem::path& root);
-
 // The user's own git, which sees no setting of the repository. There are too many of them that start a program (filters,
 // hooks, aliases, helpers for addresses from which it fetches what is missing) to forbid each. So its metadata is a
 // folder of ours that says which commit is checked out and what is ignored; of the checkout's own it reads the objects and
 // the index.
 class StrangersGit {
  public:
-  // Throws where the repository can't be asked.
+  // Throws where the repository can't be asked. Of another working tree's it sees nothing: neither commits nor an index.
   explicit StrangersGit(const Repository& repository);
 
   // Takes 3 seconds at most, unless the options allow more.
@@ -37,7 +34,7 @@ class StrangersGit {
   void copy_format() const;
   void link_shared_index() const;
 
-  const Repository repository_;
+  Repository repository_;
   const TemporaryDirectory metadata_;
 };
 

@@ -48,7 +48,6 @@ TEST_F(StrangersRepositoryTest, SaysWhatGitSays) {
     run("mkdir -p a new; echo more >> a/x; echo 1 > new/file; echo 1 > a.log", place);
     const auto repository = find_repository(place);
     ASSERT_TRUE(repository) << kind;
-    EXPECT_FALSE(is_of_another_repository(place)) << kind;
     const StrangersGit git(*repository);
     const std::string status = "git status --porcelain=v2 --branch --ignore-submodules=dirty | grep -vE '^# branch.(upstream|ab)'";
     EXPECT_EQ(git.ask({"status", "--porcelain=v2", "--branch", "--ignore-submodules=dirty"}).output, run(status, place)) << kind;

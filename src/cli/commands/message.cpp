@@ -129,6 +129,7 @@ void show(const hooks::PoppedMessage& popped, const CommandScope& scope, const I
   invocation.say("cli-message-popped", arguments);
   invocation.say("cli-message-from", {{"project", named(message.from, invocation)}, {"agent", message.from_agent}});
   if (message.from_owner_user) invocation.say("cli-message-sent-by", {{"user", *message.from_owner_user}});
+  if (message.edited_by) invocation.say("cli-message-edited-by", {{"user", *message.edited_by}});
   if (message.subject) invocation.say("cli-message-subject", {{"subject", *message.subject}});
   invocation.say("cli-message-nature", {{"nature", record::name(message.nature)}});
   invocation.say("cli-message-created", {{"time", message.created_at}});

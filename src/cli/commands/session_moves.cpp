@@ -1,5 +1,9 @@
 #include "cli/commands/session_moves.h"
 
+#include <fmt/ranges.h>
+
+#include <set>
+
 #include "admin/audit_contamination.h"
 #include "admin/session_moves.h"
 #include "base/error.h"
@@ -34,6 +38,11 @@ void tell_of_new_project(bool is_new, const admin::PlaceName& to, const Invocati
   if (is_new) invocation.say("cli-move-session-new-project", {{"project", label(to)}});
 }
 
+void tell_of_former_readers(const std::set<std::string>& people, const Invocation& invocation) {
+  if (!people.empty())
+    invocation.say("cli-project-former-readers", {{"people", fmt::format("{}", fmt::join(people, ", "))}});
+}
+
 void show(const SessionMoveReport& report, const Invocation& invocation) {
   invocation.say(report.dry_run ? "cli-move-session-would" : "cli-move-session-done",
                  {{"session", report.session_id}, {"from", label(report.from)}, {"to", label(report.to)}});
@@ -53,6 +62,7 @@ void show(const SessionMoveReport& report, const Invocation& invocation) {
                                terminal_safe_line(scope.project), scope.observations));
   }
   if (report.cwd_warning) invocation.say("cli-project-warning", {{"warning", *report.cwd_warning}});
+  tell_of_former_readers({report.former_readers.begin(), report.former_readers.end()}, invocation);
 }
 
 void show(const admin::BatchMoveReport& report, const Invocation& invocation) {
@@ -66,6 +76,10 @@ void show(const admin::BatchMoveReport& report, const Invocation& invocation) {
                     fmt::to_string(session.summary.handoffs), session.page, session.cwd.value_or("")});
   write_stdout(
       in_columns(invocation.localizer, {"session", "observations", "handoffs", "page", "directory"}, std::move(rows)));
+  std::set<std::string> people;
+  for (const SessionMoveReport& session : report.sessions)
+    people.insert(session.former_readers.begin(), session.former_readers.end());
+  tell_of_former_readers(people, invocation);
 }
 
 template <class Report>

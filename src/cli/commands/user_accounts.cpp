@@ -60,6 +60,7 @@ void print(const admin::UserWithPassword& answer, bool as_json, std::string_view
   if (user.name) invocation.note("cli-user-name", {{"name", *user.name}});
   if (user.email) invocation.note("cli-user-email", {{"email", *user.email}});
   invocation.note("cli-user-role", {{"role", record::name(user.role)}});
+  for (const std::string& key : answer.valid_keys) invocation.note("cli-user-valid-key", {{"key", key}});
   invocation.note("cli-user-store-now");
   print_secret(answer.temporary_password);
 }

@@ -42,13 +42,15 @@ ServerState look_at(const std::string& url, const Credential& credential, const 
     state.answers = true;
   } catch (const std::exception& error) {
     if (!server_unreachable(error)) state.reason = describe(error);
-    return state;
+    if (state.reason.empty() || is_this_machine(url)) return state;
   }
   try {
     state.identity = server.get_json<Identity>("/identity");
   } catch (const std::exception& error) {
     state.refuses_token = is_unauthorized(error);
   }
+  // The gateway of a team asks who is there before the server says anything.
+  if (state.refuses_token && !state.answers) state = {.answers = true, .refuses_token = true};
   return state;
 }
 

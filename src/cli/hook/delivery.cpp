@@ -46,8 +46,9 @@ struct BatchReply {
 using std::chrono::milliseconds;
 using std::chrono::seconds;
 
-HookClient::Answer HookClient::get(std::string_view url, std::string_view token, milliseconds timeout) {
-  return send({.timeout = timeout}, url, token);
+HookClient::Answer HookClient::get(std::string_view url, std::string_view token, milliseconds timeout,
+                                   http::Headers headers) {
+  return send({.headers = std::move(headers), .timeout = timeout}, url, token);
 }
 
 HookClient::Answer HookClient::post(std::string_view url, std::string_view token, std::string body,

@@ -28,7 +28,8 @@ class HookClient {
   };
 
   // An empty token: none. `timeout` is for the whole exchange.
-  Answer get(std::string_view url, std::string_view token, std::chrono::milliseconds timeout);
+  Answer get(std::string_view url, std::string_view token, std::chrono::milliseconds timeout,
+             http::Headers headers = {});
   Answer post(std::string_view url, std::string_view token, std::string body,
               std::chrono::milliseconds timeout);
 

@@ -78,6 +78,8 @@ void expect_sessions(const std::filesystem::path& file, AgentKind agent) {
   Line{std::string(record::name(agent))}.add_to(file);
 }
 
+void add_session(const std::filesystem::path& file, const std::string& session) { Line{session}.add_to(file); }
+
 std::vector<std::string> joined_sessions(const std::filesystem::path& file) {
   std::vector<std::string> sessions;
   for (const Line& line : read_lines(file)) {

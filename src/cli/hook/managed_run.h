@@ -32,6 +32,7 @@ std::optional<std::string> join_managed_run(const AgentEvent& event, std::string
 // --- For the launcher ----------------------------------------------------------------------------
 
 void expect_sessions(const std::filesystem::path& file, AgentKind agent);
+void add_session(const std::filesystem::path& file, const std::string& session);
 // In the order in which the agent came to them.
 std::vector<std::string> joined_sessions(const std::filesystem::path& file);
 

@@ -6,12 +6,14 @@
 #include <system_error>
 #include <utility>
 
+#include "auth/identity.h"
 #include "base/text.h"
 #include "base/url.h"
 #include "cli/hook/judged_event.h"
 #include "cli/server/client.h"
 #include "cli/settings/config.h"
 #include "cli/settings/server_profiles.h"
+#include "core/account.h"
 #include "core/agents/payload.h"
 #include "core/hook_event.h"
 
@@ -265,13 +267,25 @@ bool QueueDelivery::renews(Route& route) const {
 
 // Since the event was written, its server may have got a new token, or moved.
 std::optional<QueueDelivery::Destination> QueueDelivery::other_way(const Destination& tried,
-                                                                   const HookClient::Answer& answer) const {
+                                                                   const HookClient::Answer& answer) {
   if (answer.nobody_listens || answer.status == 404) return new_place(tried);
   if (answer.status != 401) return std::nullopt;
   Destination now = tried;
   now.credential = newest_credential(tried);
-  return now.credential && now.credential.token != tried.credential.token ? std::optional(std::move(now))
-                                                                          : std::nullopt;
+  const bool is_other = now.credential && now.credential.token != tried.credential.token;
+  return is_other && is_same_person(tried, now.credential) ? std::optional(std::move(now)) : std::nullopt;
+}
+
+// What somebody said under a key of their own waits, when the machine has got another person's meanwhile: it would be
+// filed as that one's words.
+bool QueueDelivery::is_same_person(const Destination& tried, const Credential& now) {
+  if (!tried.credential.token.starts_with(account::api_key_prefix)) return true;
+  http::Headers headers;
+  headers.add(former_key_header, tried.credential.token);
+  const auto answer = client_.get(tried.server + "/identity", now.token, std::min(time_left(), longest_renewal), headers);
+  const json::Value said = answer.is_success() ? json::parse_or_null(answer.text) : json::Value();
+  const json::Value* is_same = json::find(said, "owns_former_key");
+  return is_same && *is_same == true;
 }
 
 Credential QueueDelivery::newest_credential(const Destination& tried) const {

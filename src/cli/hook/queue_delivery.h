@@ -71,7 +71,8 @@ class QueueDelivery {
   void send_alone(Route& route, const Event& event);
   HookClient::Answer post(Route& route, const std::string& path, const std::string& body, std::size_t events);
   bool renews(Route& route) const;
-  std::optional<Destination> other_way(const Destination& tried, const HookClient::Answer& answer) const;
+  std::optional<Destination> other_way(const Destination& tried, const HookClient::Answer& answer);
+  bool is_same_person(const Destination& tried, const Credential& now);
   Credential newest_credential(const Destination& tried) const;
   std::optional<Destination> new_place(const Destination& tried) const;
   DeliveryTrouble trouble_with(const Destination& tried, const HookClient::Answer& answer) const;

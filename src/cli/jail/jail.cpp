@@ -111,6 +111,7 @@ Jail::Jail(const Inmate& inmate, const Invocation& invocation)
       folders_(checked(inmate, rules_, invocation)),
       boxkeep_(required_boxkeep(invocation), inmate.agent),
       chosen_server_(server_chosen_by(inmate.directory, invocation)),
+      origin_(invocation.config.data_dir, inmate.directory),
       key_(key_for(inmate.server)) {
   const auto refuse = [&](std::string_view id) { throw std::runtime_error(invocation.localizer.text(id)); };
   // The directory itself is in there whatever its user says.
@@ -252,7 +253,9 @@ void tell_next_run(const Invocation& invocation) {
 // --- Going in ------------------------------------------------------------------------------------
 
 int Jail::run(std::string_view toggles) {
-  const auto offers = offered_toggles(boxkeep_, inmate_.directory, invocation_.env);
+  const auto offers = offered_toggles(boxkeep_, inmate_.directory, origin_, invocation_.env);
+  if (text::is_blank(toggles) && std::ranges::count(offers, origin_has_changed, &Offer::reason) > 0)
+    invocation_.note("cli-jail-no-ssh");
   // Without a list boxkeep asks for all of it itself, where it knows the agent.
   const bool asks_itself = !boxkeep_.profile().empty() && text::is_blank(toggles);
   const auto choices =
@@ -267,7 +270,7 @@ int Jail::ask_and_run() {
   const bool has_own_settings = home && has_settings(*home);
   std::vector<Offer> offers;
   if (!asks_itself && !has_own_settings)
-    offers = offered_toggles(boxkeep_, inmate_.directory, invocation_.env);
+    offers = offered_toggles(boxkeep_, inmate_.directory, origin_, invocation_.env);
   if (offers.empty() && !(asks_itself && boxkeep_.can_mount_folders())) return enter({}, folders_, "");
 
   const fs::path& data_dir = invocation_.config.data_dir;
@@ -314,6 +317,8 @@ void Jail::refuse_blocked(const Words& options, const Words& command, const Word
 int Jail::enter(std::span<const Choice> choices, std::span<const ExtraFolder> folders, const std::string& next_run) const {
   const std::string& profile = boxkeep_.profile();
   const std::string port = profile.empty() ? "" : local_port(inmate_.server.url());
+  const bool has_ssh = std::ranges::any_of(choices, [](const Choice& each) { return each.is_on && each.toggle->kind == Toggle::Kind::ssh; });
+  if (has_ssh || !origin_.has_turned_to_ssh()) origin_.remember();
   Words variables = this->variables(next_run);
   Words options;
   if (!profile.empty()) append(options, {"--harness", profile});

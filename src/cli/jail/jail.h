@@ -69,6 +69,7 @@ class Jail {
   const std::vector<ExtraFolder> folders_;
   const Boxkeep boxkeep_;
   const std::optional<ChosenServer> chosen_server_;  // by the checkout
+  const KnownOrigin origin_;
   const std::string key_;  // with which the agent works on its server; empty where that asks for none
 };
 

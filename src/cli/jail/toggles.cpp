@@ -8,7 +8,6 @@
 #include "base/files.h"
 #include "base/text.h"
 #include "cli/checkout/checkout.h"
-#include "cli/checkout/strangers_repository.h"
 
 namespace orvane::cli::jail {
 namespace {
@@ -42,25 +41,6 @@ constexpr Toggle toggles[] = {
 constexpr std::string_view own_settings =
     "seccomp rlimits network browser lockdown landlock audit-log audit-show inherit-env agent-state save-config"
     " private-home systemd-user audit-verify macos-host-ipc";
-
-bool is_ssh_address(std::string_view address) {
-  address = text::trim(address);
-  if (const std::size_t scheme = address.find("://"); scheme != address.npos) {
-    const std::string name = text::ascii_lower(address.substr(0, scheme));
-    return name == "ssh" || name == "git+ssh" || name == "ssh+git";
-  }
-  const std::size_t colon = address.find(':');
-  return colon != address.npos && colon > 1 && address.substr(0, colon).find('/') == address.npos;
-}
-
-bool has_ssh_origin(const fs::path& directory) {
-  try {
-    const auto repository = find_repository(directory);
-    return repository && is_ssh_address(origin_of(*repository));
-  } catch (const std::exception&) {
-    return false;
-  }
-}
 
 bool is_linked_tree(const fs::path& directory) {
   const auto repository = find_repository(directory);
@@ -101,7 +81,8 @@ bool has_settings(const fs::path& directory) {
   return fs::is_regular_file(directory / ".boxkeep", unknown);
 }
 
-std::vector<Offer> offered_toggles(const Boxkeep& boxkeep, const fs::path& directory, const ProcessEnv& env) {
+std::vector<Offer> offered_toggles(const Boxkeep& boxkeep, const fs::path& directory, const KnownOrigin& origin,
+                                   const ProcessEnv& env) {
   const auto home = env.home();
   const auto exists = [&](std::string_view path) {
     std::error_code unknown;
@@ -114,8 +95,11 @@ std::vector<Offer> offered_toggles(const Boxkeep& boxkeep, const fs::path& direc
     if (toggle.kind == Kind::credentials && exists(toggle.path)) {
       offers.push_back({&toggle, !is_configured, "cli-jail-found"});
     } else if (toggle.kind == Kind::ssh && (exists(".ssh") || env.text("SSH_AUTH_SOCK"))) {
-      const bool is_needed = has_ssh_origin(directory);
-      offers.push_back({&toggle, is_needed && !is_configured, is_needed ? "cli-jail-pushes-over-ssh" : ""});
+      const bool is_new = origin.has_turned_to_ssh();
+      offers.push_back({&toggle, origin.is_ssh() && !is_new && !is_configured,
+                        is_new            ? origin_has_changed
+                        : origin.is_ssh() ? "cli-jail-pushes-over-ssh"
+                                          : ""});
     } else if (toggle.kind == Kind::worktree && is_linked_tree(directory)) {
       offers.push_back({&toggle, !is_configured, "cli-jail-needed-to-commit"});
     } else if (toggle.kind == Kind::resource) {

@@ -9,6 +9,7 @@
 
 #include "base/process_env.h"
 #include "cli/jail/boxkeep.h"
+#include "cli/jail/known_origin.h"
 #include "core/i18n.h"
 
 namespace orvane::cli::jail {
@@ -33,8 +34,10 @@ struct Offer {
   std::string_view reason;  // the id of a text
 };
 // In the order in which people see them.
-std::vector<Offer> offered_toggles(const Boxkeep& boxkeep, const std::filesystem::path& directory,
+std::vector<Offer> offered_toggles(const Boxkeep& boxkeep, const std::filesystem::path& directory, const KnownOrigin& origin,
                                    const ProcessEnv& env);
+// The reason for which SSH keys stay outside until its user asks for them.
+constexpr std::string_view origin_has_changed = "cli-jail-origin-changed";
 
 // Settings for boxkeep, of a project or, in the home, of a person. Where a project has some, nothing is usual.
 bool has_settings(const std::filesystem::path& directory);

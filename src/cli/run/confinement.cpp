@@ -119,7 +119,8 @@ std::optional<int> run_confined(const Launch& launch, const JailWish& wish, cons
     connect_at_first_launch(*launch.harness, settings_of(*launch.harness, launch.program, invocation), invocation);
   const int status = wish.toggles ? jail->run(*wish.toggles) : jail->ask_and_run();
   jail->take_over_events();
-  RunFolder::take_over(jail->data_directory(), launch.directory, invocation);
+  RunFolder::take_over(jail->data_directory(), launch.directory,
+                       checkout_request(launch.directory, invocation.env, launch.workspace, launch.project).place, invocation);
   return status;
 }
 

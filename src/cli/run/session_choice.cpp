@@ -121,7 +121,11 @@ class Choice {
   }
 
   std::optional<EarlierSession> newest() const {
-    const auto sessions = here();
+    auto sessions = here();
+    // Nobody is asked: of those that came with the checkout only ours go on.
+    std::erase_if(sessions, [&](const LocalSession& each) {
+      return is_in_checkout(each) && !remembered_store(invocation_.config.data_dir, {server_, each.agent, each.id});
+    });
     if (sessions.empty()) return std::nullopt;
     invocation_.note("cli-run-continues", {{"harness", name_}, {"session", shown(sessions.front().id)}});
     return EarlierSession{*PlainWord::of(sessions.front().id)};

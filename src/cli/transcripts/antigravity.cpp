@@ -2,6 +2,7 @@
 // people can read, ../brain/<session>/.system_generated/logs/transcript.jsonl. What was typed in any of them: ../history.jsonl
 #include <algorithm>
 
+#include "base/others_database.h"
 #include "base/url.h"
 #include "cli/transcripts/forms.h"
 #include "cli/transcripts/local_sessions.h"
@@ -29,7 +30,7 @@ Reader read_antigravity() { return read; }
 
 // As a URL, somewhere in a message of Google's binary form.
 std::string directory_of_antigravity(const std::filesystem::path& conversation) {
-  db::Connection db = open_database(conversation);
+  db::Connection db = db::open_anothers(conversation);
   const auto data = db.one<db::Blob>("SELECT data FROM trajectory_metadata_blob WHERE id = 'main'");
   const std::string text = data ? std::string(data->begin(), data->end()) : "";
   constexpr std::string_view scheme = "file://";

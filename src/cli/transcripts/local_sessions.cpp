@@ -11,12 +11,11 @@
 #include "base/digest.h"
 #include "base/files.h"
 #include "base/json.h"
-#include "base/sqlite.h"
 #include "base/text.h"
-#include "base/url.h"
 #include "cli/agents/table.h"
 #include "cli/checkout/checkout.h"
 #include "cli/checkout/ignored_files.h"
+#include "cli/checkout/strangers_files.h"
 #include "cli/settings/config.h"
 #include "cli/transcripts/forms.h"
 
@@ -180,17 +179,15 @@ void search_database(const Form& form, Search& search, const fs::path& store, st
   // Whoever has made the repository could put words into its user's mouth.
   if (is_in_checkout) {
     const std::string name = file.lexically_relative(search.root());
+    if (fs::is_symlink(file) || fs::is_symlink(file.native() + "-wal")) return;
     if (!IgnoredFiles(search.root(), name).cover(name)) return;
   }
-  db::Connection db = open_database(file);
-  if (!db.value<bool>("SELECT EXISTS (SELECT 1 FROM sqlite_schema WHERE name = ?1)", form.database->table)) return;
-  for (const db::Row& row : db.query(form.database->sessions, std::int64_t(most_sessions))) {
-    const std::string directory = is_in_checkout ? holder.native() : search.find(row.get<std::string>(0));
-    if (directory.empty()) continue;
-    const std::chrono::sys_time<std::chrono::milliseconds> changed{
-        std::chrono::milliseconds(row.get<std::int64_t>(1))};
-    LocalSession session{form.agent, row.get<std::string>(2), directory, file,
-                         std::chrono::file_clock::from_sys(changed), &form};
+  strangers_files::read_rows(file, form.database->table, form.database->sessions, std::to_string(most_sessions),
+                             std::chrono::seconds(2), [&](const strangers_files::Row& row) {
+    const std::string directory = is_in_checkout ? holder.native() : search.find(row.name);
+    if (directory.empty()) return;
+    const std::chrono::sys_time<std::chrono::milliseconds> changed{std::chrono::milliseconds(row.number)};
+    LocalSession session{form.agent, row.text.value_or(""), directory, file, std::chrono::file_clock::from_sys(changed), &form};
     // A later version of the agent takes over the sessions of an earlier one, with their names.
     const auto other = std::ranges::find_if(found, [&](const LocalSession& each) {
       return each.agent == session.agent && each.id == session.id;
@@ -199,7 +196,7 @@ void search_database(const Form& form, Search& search, const fs::path& store, st
       found.push_back(std::move(session));
     else if (other->changed <= session.changed)
       *other = std::move(session);
-  }
+  });
 }
 
 void search_forms(AgentKind agent, Search& search, const fs::path& store, Clock::time_point end,
@@ -215,12 +212,11 @@ void search_forms(AgentKind agent, Search& search, const fs::path& store, Clock:
 
 }  // namespace
 
-db::Connection open_database(const fs::path& file) {
-  // While nobody has it open, reading it as usual would leave files beside it.
-  const bool is_open = fs::exists(file.native() + "-wal");
-  const std::string url = "file:" + text::replace_all(percent_encode(file.native()), "%2F", "/") + "?immutable=1";
-  return db::Connection(is_open ? file : fs::path(url), db::Connection::Mode::read_only);
+bool is_of_checkout(const LocalSession& session, const fs::path& directory) {
+  return !Search(directory).find(session.directory).empty();
 }
+
+bool is_in_checkout(const LocalSession& session) { return session.form->database && session.form->database->is_in_checkout; }
 
 fs::path store_of(AgentKind agent, const ProcessEnv& env) {
   const auto& signs = agents::agent_of(agent).signs;

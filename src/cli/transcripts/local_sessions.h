@@ -9,7 +9,6 @@
 #include <vector>
 
 #include "base/process_env.h"
-#include "base/sqlite.h"
 #include "core/agent_kind.h"
 
 namespace orvane::transcripts {
@@ -34,6 +33,11 @@ struct LocalSession {
 std::vector<LocalSession> find_local_sessions(const std::filesystem::path& directory,
                                               std::chrono::steady_clock::time_point end, const ProcessEnv& env);
 
+// Whether the session took place in the directory's checkout.
+bool is_of_checkout(const LocalSession& session, const std::filesystem::path& directory);
+// Whether it is kept in a checkout: whoever made that may have written it, too.
+bool is_in_checkout(const LocalSession& session);
+
 // The folder in which an agent with such an environment keeps them.
 std::filesystem::path store_of(AgentKind agent, const ProcessEnv& env);
 // The same where its user has named no other place.
@@ -47,8 +51,5 @@ std::vector<LocalSession> find_local_sessions(AgentKind agent, const std::filesy
 // sessions.
 std::optional<LocalSession> find_local_session(AgentKind agent, std::string_view id, const std::filesystem::path& store,
                                                const std::filesystem::path& directory);
-
-// That of an agent, which may be writing into it.
-db::Connection open_database(const std::filesystem::path& file);
 
 }  // namespace orvane::cli::transcripts

@@ -5,6 +5,7 @@
 #include "base/digest.h"
 #include "base/text.h"
 #include "base/time.h"
+#include "cli/checkout/strangers_files.h"
 #include "cli/transcripts/forms.h"
 #include "cli/transcripts/lines.h"
 #include "core/agents/payload.h"
@@ -83,19 +84,19 @@ std::size_t read_lines(const LocalSession& session, Teller& teller) {
 }
 
 std::size_t read_rows(const LocalSession& session, Teller& teller) {
-  db::Connection db = open_database(session.file);
+  const Form::Database& form = *session.form->database;
   const Reader read = session.form->reader();
   std::size_t unreadable = 0;
-  for (const db::Row& row : db.query(session.form->database->records, session.id)) {
-    const auto text = row.get<std::optional<std::string>>(2);
-    const json::Value record = text ? record_in(*text) : json::Value();
+  strangers_files::read_rows(session.file, form.table, form.records, session.id, std::chrono::seconds(60),
+                             [&](const strangers_files::Row& row) {
+    const json::Value record = row.text ? record_in(*row.text) : json::Value();
     if (!record.is_object()) {
       ++unreadable;
-      continue;
+      return;
     }
-    teller.begin(row.get<std::string_view>(0), time_of_millis(row.get<std::int64_t>(1)));
+    teller.begin(row.name, time_of_millis(row.number));
     read(record, teller);
-  }
+  });
   return unreadable;
 }
 

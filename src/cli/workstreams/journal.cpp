@@ -85,7 +85,8 @@ std::vector<RunFolder> RunFolder::left_behind(const fs::path& data_dir) {
   return runs;
 }
 
-void RunFolder::take_over(const fs::path& sandbox, const std::string& directory, const Invocation& invocation) {
+void RunFolder::take_over(const fs::path& sandbox, const std::string& directory, const std::string& place,
+                          const Invocation& invocation) {
   constexpr std::size_t most = 1 << 20;
   std::error_code missing;
   for (fs::directory_iterator each(all_runs(sandbox), missing), last; !missing && each != last; each.increment(missing)) {
@@ -101,8 +102,17 @@ void RunFolder::take_over(const fs::path& sandbox, const std::string& directory,
       // Out here we would read for it what it may not.
       if (entry.store != transcripts::usual_store_of(entry.agent, invocation.env))
         entry.store = transcripts::store_of(entry.agent, invocation.env);
+      entry.place = place;
+      const auto is_of_checkout = [&](const std::string& id) {
+        const auto session = transcripts::find_local_session(entry.agent, id, entry.store, directory);
+        return session && transcripts::is_of_checkout(*session, directory);
+      };
+      if (entry.session && !is_of_checkout(*entry.session)) entry.session = entry.source_cursor = std::nullopt;
       const RunFolder run = create(invocation.config.data_dir, entry);
-      files::replace(run.sessions(), folder->read("sessions", most).value_or(""));
+      const fs::path told = run.folder_ / "told";
+      files::replace(told, folder->read("sessions", most).value_or(""));
+      for (const std::string& id : joined_sessions(told))
+        if (is_of_checkout(id)) add_session(run.sessions(), id);
       folder->remove("run.json");
     } catch (const std::exception&) {  // whatever that is, it is no run of ours
     }

@@ -44,8 +44,9 @@ class RunFolder {
   static std::vector<RunFolder> left_behind(const std::filesystem::path& data_dir);
 
   // Takes over what ended runs in this directory have left in the data directory of a sandbox. Their agent may have written
-  // anything there.
-  static void take_over(const std::filesystem::path& sandbox, const std::string& directory, const Invocation& invocation);
+  // anything there: only conversations of this checkout are read for it. `place` tells its project.
+  static void take_over(const std::filesystem::path& sandbox, const std::string& directory, const std::string& place,
+                        const Invocation& invocation);
 
   const RunEntry& entry() const { return entry_; }
   void write(const RunEntry& entry);

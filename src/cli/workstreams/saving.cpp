@@ -66,7 +66,7 @@ hooks::Checkpoint checkpoint_of(const std::string& directory) {
   hooks::Checkpoint checkpoint;
   try {
     const auto repository = find_repository(directory);
-    if (!repository || is_of_another_repository(repository->root)) return checkpoint;
+    if (!repository || repository->is_anothers) return checkpoint;
     const Finished git = StrangersGit(*repository)
                              .ask({"status", "--porcelain=v2", "--branch", "--no-renames", "--ignore-submodules=dirty"},
                                   {.drops_errors = true, .most_output = 1 << 20});

@@ -13,13 +13,13 @@ namespace {
 
 constexpr std::size_t most_listed = 100;
 
-// Session pages are too many to be shown, and nobody proposes them. Slots of one person are not for
-// the others.
+// Session pages are too many to be shown, and nobody proposes them. What one person has is not for the others.
 std::vector<pages::Heading> knowledge(db::Connection& db, const Scope& scope,
                                       pages::Expired expired) {
   std::vector<pages::Heading> pages = pages::headings(db, scope, expired);
-  std::erase_if(pages, [](const pages::Heading& page) {
-    return page.path.starts_with("sessions/") || !page_path::is_visible(page.path, std::nullopt);
+  const auto personal = pages::personal_paths(db, scope);
+  std::erase_if(pages, [&](const pages::Heading& page) {
+    return page.kind == "session" || personal.contains(page.path);
   });
   std::ranges::stable_sort(pages, std::ranges::greater(), &pages::Heading::updated_at);
   return pages;

@@ -42,10 +42,7 @@ std::string Consolidator::slots_section(db::Connection& db, const Scope& project
                                         std::size_t budget) {
   constexpr std::size_t longest_body = 1200;
   std::string section;
-  for (const pages::Heading& heading : pages::headings(db, project)) {
-    if (!heading.path.starts_with(page_path::slots) ||
-        !page_path::is_visible(heading.path, reader.own_slots))
-      continue;
+  for (const pages::Heading& heading : pages::headings(db, project, reader, page_path::slots)) {
     const auto page = pages::latest(db, project, heading.path);
     section +=
         fmt::format("- {} | slot_kind={} | title={}\n", heading.path,

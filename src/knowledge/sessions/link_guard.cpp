@@ -4,7 +4,6 @@
 #include <set>
 
 #include "base/log.h"
-#include "core/page_path.h"
 #include "store/pages/pages.h"
 #include "store/projects/lookup.h"
 #include "store/projects/workspaces.h"
@@ -34,7 +33,8 @@ bool exists(db::Connection& db, const Scope& from, const PageLink& link) {
       return false;
     }
   }
-  return !page_path::is_visible(link.path, std::nullopt) || page_path::session_of(link.path) ||
+  // Whether somebody has a page of their own there is nobody else's business.
+  return pages::owner_to_be(db, {.scope = scope, .path = link.path}) ||
          pages::is_visible(db, scope, link.path, {.is_unrestricted = true});
 }
 

@@ -13,15 +13,6 @@
 namespace orvane::knowledge {
 namespace {
 
-// Pages may only meet others of their own: those that nobody owns, and those about sessions of one
-// person.
-std::string owner_of(db::Connection& db, const std::string& path) {
-  const auto session = page_path::session_of(path);
-  if (!session) return "";
-  const auto known = sessions::find(db, *session);
-  return "session of " + (known ? known->owner.value_or("") : "");
-}
-
 ColdCluster cluster_of(const std::vector<std::size_t>& group, std::vector<ColdPage*>& pages,
                        float radius) {
   std::vector<ColdPage> members;
@@ -58,12 +49,12 @@ std::vector<ColdCluster> cold_clusters(db::Connection& db, const Scope& project,
     std::vector<ColdPage*> pages;
     std::vector<std::vector<float>> vectors;
   };
-  std::map<std::string, Points> by_owner;
+  std::map<std::optional<std::string>, Points> by_owner;  // pages may only meet others of their own
   each_stored_vector(db, project.project, space,
                      [&](const Uuid& page, const std::vector<float>& vector) {
                        const auto found = by_id.find(page);
                        if (found == by_id.end()) return;
-                       Points& points = by_owner[owner_of(db, found->second->page.path)];
+                       Points& points = by_owner[found->second->page.owner];
                        points.pages.push_back(found->second);
                        points.vectors.push_back(vector);
                      });

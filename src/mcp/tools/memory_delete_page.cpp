@@ -45,7 +45,7 @@ json::Value delete_page(const DeletePageArgs& args, ToolContext& context) {
   const auto seen = seen_page(args.expected_page_id);
   const PageProject project = project_to_write({args.workspace, args.project, {}, args.scope},
                                                context, {.only_scope = "profile"});
-  const std::string path = changeable_path(project.path_of(args.path, context), "delete", context);
+  const std::string path = changeable_path(project.scope.ids, project.path_of(args.path, context), "delete", context);
   if (!context.wiki.files().is_page(wiki::file_of({project.scope.ids, path})))
     throw Error(Error::invalid_params, path + " is no page; nothing was deleted");
   const auto latest = [&] {
@@ -61,7 +61,7 @@ json::Value delete_page(const DeletePageArgs& args, ToolContext& context) {
                                            seen ? seen->latest : std::nullopt);
   if (seen && !is_gone) throw precondition_failed(path, *seen, latest());
   return {{"path", path},
-          {"deleted", true},
+          {"deleted", is_gone},
           {"pre_checkpoint", before ? json::Value(*before) : nullptr},
           {"checkpoint", is_gone ? checkpoint("memory_delete_page: " + path, context) : nullptr}};
 }

@@ -58,11 +58,10 @@ json::Value feedback(const FeedbackArgs& args, ToolContext& context) {
     throw Error(Error::invalid_params, "invalid path: invalid page path: " + *fault);
   const auto reason = one_line(args.reason, context.sanitizer);
   Scope scope;
-  const bool is_hidden = belongs_to_others(args.path, context);
   const auto effect = context.store.write("record_page_feedback", [&](db::Connection& db) {
     scope =
         scope::for_writing(db, {args.workspace, args.project}, context.viewer, context.active).ids;
-    if (is_hidden) return std::optional<page_feedback::Effect>();
+    if (pages::belongs_to_others(db, scope, args.path, context.reader())) return std::optional<page_feedback::Effect>();
     return page_feedback::record(db, scope, args.path, args.signal, reason, context.caller.user_id,
                                  context.config.decay.salience_default);
   });

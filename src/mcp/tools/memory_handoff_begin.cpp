@@ -148,8 +148,8 @@ json::Value begin(const HandoffBeginArgs& args, ToolContext& context) {
       .open_questions = editor.list("open_questions", args.open_questions, of_notes),
       .next_steps = editor.list("next_steps", args.next_steps, of_notes),
       .files_touched = editor.list("files_touched", args.files_touched, of_files)};
-  if (!args.shared.value_or(false) && context.auth.distinguishes_operators())
-    handoff.owner = context.caller.actor.identity_key();
+  if (!args.shared.value_or(false))
+    handoff.owner = context.auth.distinguishes_operators() ? context.caller.actor.identity_key().value_or("") : "";
   const CallingAgent agent =
       context.store.read([&](db::Connection& db) { return calling_agent(db, scope.ids, context); });
   handoff.from_agent = agent.kind;

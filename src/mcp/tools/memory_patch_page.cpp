@@ -79,7 +79,7 @@ json::Value patch_page(const PatchPageArgs& args, ToolContext& context) {
                     args.expected_page_id);
   }
   const PageProject project = project_to_patch(args, context);
-  const std::string path = changeable_path(project.path_of(args.path, context), "write", context);
+  const std::string path = changeable_path(project.scope.ids, project.path_of(args.path, context), "write", context);
   auto page = wiki::read_page(context.wiki, {project.scope.ids, path});
   const pages::Seen seen{expected};
   if (!page && !given(args.scope)) {

@@ -92,7 +92,7 @@ class Query {
 
   void search_project(db::Connection& db) {
     project_ = scope_to_read(db, args_, context_);
-    const auto defaults = project_settings::retrieval_defaults(db, project_->ids.project);
+    const auto defaults = project_settings::retrieval_defaults(db, project_->ids.project, reader_.sessions.owner);
     plan_.query.limit = result_limit(args_.limit, context_.config, defaults);
     search_projects(db, {project_->ids}, defaults);
     if (plan_.query.as_of) return;
@@ -140,7 +140,7 @@ class Query {
   }
 
   void search_profile(db::Connection& db) {
-    if (!project_settings::profile_participation(db, project_->ids.project).consumes) return;
+    if (!project_settings::profile_participation(db, project_->ids.project, reader_.sessions.owner).consumes) return;
     try {
       const auto name = profile_scope(db, context_.config, context_.viewer, project_->workspace);
       const bool is_searched = name && name->project == project_names::global;

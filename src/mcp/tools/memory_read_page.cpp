@@ -105,7 +105,7 @@ std::string path_to_read(const ReadPageArgs& args, const PageProject& project,
   const auto is_path = [&](db::Connection& db) {
     return pages::latest_id(db, project.scope.ids, *query).has_value();
   };
-  if (!project.is_profile && !belongs_to_others(*query, context) && context.store.read(is_path))
+  if (!project.is_profile && context.store.read(is_path) && !belongs_to_others(project.scope.ids, *query, context))
     return *query;
   PageQuery search{.text = *query, .limit = 1};
   if (project.is_profile) search.filter.path_prefix = "profile/";
@@ -126,9 +126,8 @@ json::Value read_page(const ReadPageArgs& args, ToolContext& context) {
   const PageProject project =
       project_to_read({args.workspace, args.project, args.project_id, args.scope}, context);
   const std::string path = path_to_read(args, project, context);
-  auto page = belongs_to_others(path, context)
-                  ? std::nullopt
-                  : wiki::read_page(context.wiki, {project.scope.ids, path});
+  auto page = wiki::read_page(context.wiki, {project.scope.ids, path});
+  if (page && belongs_to_others(project.scope.ids, path, context, page->frontmatter)) page.reset();
   if (!page) {
     const bool is_guessed = project.scope.source != ScopeSource::named;
     throw Error(

@@ -33,8 +33,7 @@ json::Array files_to_mend(const Scope& project, const ToolContext& context) {
   json::Array files;
   for (const auto& [file, fault] : context.wiki.files().faults(directory)) {
     const std::string path = file.substr(directory.size() + 1);
-    if (files.size() < most && !belongs_to_others(path, context) &&
-        page_path::is_visible(path, context.reader().own_slots))
+    if (files.size() < most && !belongs_to_others(project, path, context))
       files.push_back({{"path", path}, {"fault", fault}});
   }
   return files;

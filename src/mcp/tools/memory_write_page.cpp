@@ -134,7 +134,7 @@ json::Value write_page(const WritePageArgs& args, ToolContext& context) {
       {args.workspace, args.project, args.project_id, args.scope}, context, {.creates = true});
   const scope::NewProjectGuard guard(context.store, project.scope);
   page.scope = project.scope.ids;
-  page.path = changeable_path(project.path_of(page.path, context), "write", context);
+  page.path = changeable_path(project.scope.ids, project.path_of(page.path, context), "write", context);
   check_profile_fields(page, project);
   std::optional<sessions::Session> session;
   if (cited) {

@@ -99,7 +99,7 @@ GuardedWrite guarded_write(const BatchPage& page, std::size_t index, const PageP
 
   PageWrite write = page_from(page, *tier, fmt::format("pages[{}].", index));
   write.scope = project.scope.ids;
-  write.path = changeable_path(project.path_of(write.path, context), "write", context);
+  write.path = changeable_path(project.scope.ids, project.path_of(write.path, context), "write", context);
   check_profile_fields(write, project);
   write.trust = TrustClass::operator_authored;
   return {std::move(write), seen};

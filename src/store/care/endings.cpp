@@ -4,6 +4,7 @@
 
 #include "store/care/gone.h"
 #include "store/care/project_changes.h"
+#include "store/projects/successor.h"
 #include "store/projects/tombstones.h"
 #include "store/sessions/sessions.h"
 
@@ -100,6 +101,16 @@ int carry_access(db::Connection& present, db::Connection& older) {
           "UPDATE projects SET created_by = NULL, created_by_person = NULL"
           " WHERE id = ?1 AND COALESCE(created_by, created_by_person) IS NOT NULL",
           id);
+  }
+  // One that has joined another since, or got another id, is what it has become: closed, for those whom that one admits.
+  for (const projects::Project& project : projects::all(older)) {
+    const Uuid& id = project.scope.project;
+    const auto heir = projects::get(present, id) ? std::nullopt : projects::known_by(present, id);
+    if (!heir || heir->access_mode == AccessMode::open) continue;
+    ended += older.run("UPDATE projects SET access_mode = 'restricted' WHERE id = ?1 AND access_mode = 'open'", id);
+    for (const Uuid& person : older.all<Uuid>("SELECT user_id FROM project_grants WHERE project_id = ?1", id))
+      if (access::denial(present, {.user = person}, heir->scope.project, Access::read))
+        ended += older.run("DELETE FROM project_grants WHERE project_id = ?1 AND user_id = ?2", id, person);
   }
   return ended;
 }

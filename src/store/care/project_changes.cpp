@@ -3,6 +3,8 @@
 #include <fmt/format.h>
 #include <fmt/ranges.h>
 
+#include <algorithm>
+#include <iterator>
 #include <set>
 
 #include "store/care/gone.h"
@@ -65,13 +67,20 @@ std::optional<std::string> obstacle(db::Connection& db, const projects::Project&
 }
 
 std::set<std::string> readers(db::Connection& db, const Uuid& project) {
-  std::vector<std::pair<Uuid, std::string>> people;
-  for (const db::Row& row : db.query("SELECT id, username FROM users WHERE disabled_at IS NULL AND role <> 'root'"))
-    people.emplace_back(row.get<Uuid>(0), row.get<std::string>(1));
+  std::vector<std::pair<Viewer, std::string>> people;
+  for (const db::Row& row : db.query("SELECT id, username FROM users WHERE disabled_at IS NULL"))
+    people.emplace_back(Viewer{.user = row.get<Uuid>(0)}, row.get<std::string>(1));
+  for (const db::Row& row : db.query("SELECT id, identity FROM visitors WHERE identity NOT IN (SELECT owner FROM root_owner)"))
+    people.emplace_back(Viewer{.visitor = row.get<Uuid>(0)}, row.get<std::string>(1));
   std::set<std::string> readers;
-  for (auto& [user, name] : people)
-    if (!access::denial(db, {.user = user}, project, Access::read)) readers.insert(std::move(name));
+  for (auto& [who, name] : people)
+    if (!access::denial(db, who, project, Access::read)) readers.insert(std::move(name));
   return readers;
+}
+
+void Readers::compare(const std::set<std::string>& before, const std::set<std::string>& now) {
+  std::ranges::set_difference(now, before, std::inserter(gained, gained.end()));
+  std::ranges::set_difference(before, now, std::inserter(lost, lost.end()));
 }
 
 belongings::Counts move(db::Connection& db, const projects::Project& project, const Uuid& to_workspace,
@@ -95,7 +104,8 @@ belongings::Counts join(db::Connection& db, const projects::Project& from, const
   // Whoever made a closed project has no grant on it, and would be locked out.
   if (from.access_mode == AccessMode::restricted)
     db.run("INSERT OR IGNORE INTO project_grants (workspace_id, project_id, user_id, level, granted_at)"
-           " SELECT ?2, ?3, created_by, 'write', ?4 FROM projects WHERE id = ?1 AND created_by IS NOT NULL",
+           " SELECT ?2, ?3, COALESCE(created_by, created_by_person), 'write', ?4 FROM projects"
+           " WHERE id = ?1 AND COALESCE(created_by, created_by_person) IS NOT NULL",
            from.scope.project, into.scope.workspace, into.scope.project, now_micros());
   belongings::Counts counts = belongings::join(db, from.scope, into.scope);
   projects::note_successor(db, from, into.scope.project);

@@ -20,8 +20,14 @@ namespace orvane::project_changes {
 // why the words of the one may not become the other's.
 std::optional<std::string> obstacle(db::Connection& db, const projects::Project& from, const projects::Project& into);
 
-// The names of people who may read the project. To be compared with those of afterwards.
+// The names of all whose agents may read the project: people with an account, operators among them, and whom a proxy
+// signs in.
 std::set<std::string> readers(db::Connection& db, const Uuid& project);
+// Who gains and who loses by a change: made for each project that it is about, before and afterwards.
+struct Readers {
+  std::set<std::string> gained, lost;
+  void compare(const std::set<std::string>& before, const std::set<std::string>& now);
+};
 
 // Fails with project_name_taken where the workspace has one of that name or repository.
 belongings::Counts move(db::Connection& db, const projects::Project& project, const Uuid& to_workspace,

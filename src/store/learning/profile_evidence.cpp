@@ -12,6 +12,7 @@
 #include "store/learning/proposals.h"
 #include "store/pages/conditions.h"
 #include "store/pages/pages.h"
+#include "store/projects/settings.h"
 #include "store/sessions/sources.h"
 
 namespace orvane::profile_evidence {
@@ -19,12 +20,13 @@ namespace {
 
 std::vector<Prompt> prompts(db::Connection& db, const Project& project, bool is_interactive_only) {
   // The plus makes SQLite take the index of prompts.
-  constexpr std::string_view statement =
+  static const std::string statement =
       "SELECT o.session_id, o.body, s.actor_user, o.created_at, o.id"
-      " FROM observations o LEFT JOIN sessions s ON s.id = o.session_id"
+      " FROM observations o JOIN projects p ON p.id = o.project_id LEFT JOIN sessions s ON s.id = o.session_id"
       " WHERE +o.workspace_id = ?1 AND o.project_id = ?2 AND o.kind = 'user-prompt' AND o.id >= ?3"
       " AND o.trust_class = 'operator_authored'"
-      " AND (NOT ?4 OR s.origin IS NOT 'automation') ORDER BY o.id LIMIT ?5";
+      " AND (NOT ?4 OR s.origin IS NOT 'automation') AND " +
+      project_settings::contributes("s.actor_user") + " ORDER BY o.id LIMIT ?5";
   std::vector<Prompt> result;
   for (const db::Row& row :
        db.query(statement, project.scope.workspace, project.scope.project,
@@ -94,7 +96,8 @@ std::vector<Project> contributing_projects(db::Connection& db) {
            " COALESCE(m.pages_until, 0) FROM projects p JOIN workspaces w ON w.id = p.workspace_id"
            " LEFT JOIN profile_harvest_marks m ON m.workspace_id = p.workspace_id"
            " AND m.project_id = p.id"
-           " WHERE p.profile_contribute = 1 ORDER BY w.name, p.name")) {
+           " WHERE p.profile_contribute = 1 OR EXISTS (SELECT 1 FROM checkout_settings"
+           "   WHERE project_id = p.id AND profile_contribute = 1) ORDER BY w.name, p.name")) {
     Project project{{row.get<Uuid>(0), row.get<Uuid>(1)},
                     row.get<std::string>(2),
                     row.get<std::string>(3),
@@ -169,21 +172,22 @@ std::vector<Known> all(db::Connection& db) {
   constexpr int most = 20000;
   std::vector<Known> evidence;
   // Sessions may change their owner: the first account gets what there was before it.
-  for (const db::Row& row : db.query(
-           "SELECT c.source_kind, c.source_ref, c.topic_key, c.category, c.statement, c.quote,"
-           " c.applies_to, c.observed_at, CASE c.source_kind WHEN 'prompt' THEN s.actor_user"
-           " ELSE c.contributor END, c.generality = 'general', c.confidence, p.id,"
-           " w.name, w.name || '/' || p.name, p.access_mode = 'restricted'"
-           " FROM profile_candidates c"
-           " JOIN projects p ON p.id = c.project_id JOIN workspaces w ON w.id = c.workspace_id"
-           " LEFT JOIN sessions s ON c.source_kind = 'prompt'"
-           " AND s.id = uuid(substr(c.source_ref, 9))"
-           " WHERE p.profile_contribute = 1 AND (c.source_kind <> 'prompt' OR s.id IS NOT NULL)"
-           " AND (c.source_kind <> 'page' OR EXISTS (SELECT 1 FROM pages pg WHERE pg.is_latest = 1"
-           "  AND pg.workspace_id = c.workspace_id AND pg.project_id = c.project_id"
-           "  AND pg.path = substr(c.source_ref, 6)))"
-           " ORDER BY c.observed_at DESC, c.id DESC LIMIT ?1",
-           most)) {
+  static const std::string statement =
+      "SELECT c.source_kind, c.source_ref, c.topic_key, c.category, c.statement, c.quote,"
+      " c.applies_to, c.observed_at, CASE c.source_kind WHEN 'prompt' THEN s.actor_user"
+      " ELSE c.contributor END, c.generality = 'general', c.confidence, p.id,"
+      " w.name, w.name || '/' || p.name, p.access_mode = 'restricted'"
+      " FROM profile_candidates c"
+      " JOIN projects p ON p.id = c.project_id JOIN workspaces w ON w.id = c.workspace_id"
+      " LEFT JOIN sessions s ON c.source_kind = 'prompt'"
+      " AND s.id = uuid(substr(c.source_ref, 9))"
+      " WHERE (c.source_kind <> 'prompt' OR s.id IS NOT NULL)"
+      " AND (c.source_kind <> 'page' OR EXISTS (SELECT 1 FROM pages pg WHERE pg.is_latest = 1"
+      "  AND pg.workspace_id = c.workspace_id AND pg.project_id = c.project_id"
+      "  AND pg.path = substr(c.source_ref, 6))) AND " +
+      project_settings::contributes("CASE c.source_kind WHEN 'prompt' THEN s.actor_user ELSE c.contributor END") +
+      " ORDER BY c.observed_at DESC, c.id DESC LIMIT ?1";
+  for (const db::Row& row : db.query(statement, most)) {
     evidence.push_back({{.source = record::parse<Source>(row.get<std::string_view>(0)),
                          .reference = row.get<std::string>(1),
                          .topic = row.get<std::string>(2),
@@ -205,13 +209,14 @@ std::vector<Known> all(db::Connection& db) {
 
 bool is_taken_back(db::Connection& db, std::string_view project_label, std::string_view reference,
                    bool is_for_everybody) {
-  return db.value<bool>(
+  static const std::string statement =
       "SELECT NOT EXISTS (SELECT 1 FROM projects p JOIN workspaces w ON w.id = p.workspace_id"
-      "  WHERE w.name || '/' || p.name = ?1 AND p.profile_contribute = 1"
+      "  WHERE w.name || '/' || p.name = ?1 AND " +
+      project_settings::contributes("(SELECT actor_user FROM sessions WHERE id = uuid(substr(?2, 9)))") +
       "  AND (NOT ?3 OR p.access_mode <> 'restricted'))"
       " OR (?2 GLOB 'session:*' AND NOT EXISTS (SELECT 1 FROM sessions"
-      " WHERE id = uuid(substr(?2, 9))))",
-      project_label, reference, is_for_everybody);
+      " WHERE id = uuid(substr(?2, 9))))";
+  return db.value<bool>(statement, project_label, reference, is_for_everybody);
 }
 
 }  // namespace orvane::profile_evidence

@@ -4,7 +4,7 @@
 
 #include "base/digest.h"
 #include "base/text.h"
-#include "store/people/visible_pages.h"
+#include "store/people/page_owner.h"
 #include "store/words/fts_query.h"
 
 namespace orvane::pages {

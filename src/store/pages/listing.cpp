@@ -226,7 +226,7 @@ std::string session_title(db::Connection& db, const Scope& scope, const Uuid& se
 std::vector<Signals> signals(db::Connection& db, const Scope& scope) {
   static const std::string statement = fmt::format(
       "SELECT id, path, title, tier, pinned, {}, access_count, {}, expires_at, salience,"
-      " compacted_at, frontmatter_json"
+      " compacted_at, frontmatter_json, owner"
       " FROM pages WHERE workspace_id = ?1 AND project_id = ?2 AND is_latest = 1",
       clock::by_present_clock("updated_at"), clock::by_present_clock("last_accessed_at"));
   std::vector<Signals> pages;
@@ -244,6 +244,7 @@ std::vector<Signals> signals(db::Connection& db, const Scope& scope) {
         .salience = row.get<std::optional<double>>(9),
         .compacted_at = row.get<std::optional<Micros>>(10),
         .frontmatter = json::parse(row.get<std::string_view>(11)),
+        .owner = row.get<std::optional<std::string>>(12),
     });
   }
   return pages;
@@ -253,8 +254,7 @@ std::unordered_set<std::string> personal_paths(db::Connection& db, const Scope& 
   // To somebody who owns nothing.
   static const std::string statement = fmt::format(
       "SELECT pg.path FROM pages pg WHERE pg.workspace_id = ?1 AND pg.project_id = ?2"
-      " AND pg.is_latest = 1 AND (pg.path GLOB '_slots/*' OR pg.path GLOB 'sessions/*')"
-      " AND ({}) IS NOT TRUE",
+      " AND pg.is_latest = 1 AND pg.owner IS NOT NULL AND ({}) IS NOT TRUE",
       visible("pg", 3));
   std::unordered_set<std::string> paths;
   for (const db::Row& row :

@@ -114,6 +114,7 @@ struct Signals {
   std::optional<double> salience;
   std::optional<Micros> compacted_at;
   json::Value frontmatter;
+  std::optional<std::string> owner;  // see store/people/page_owner.h
 
   bool is_expired(Micros now) const { return expires_at && *expires_at <= now; }
 };

@@ -16,6 +16,7 @@
 #include "store/pages/links.h"
 #include "store/pages/trust.h"
 #include "store/people/audit_log.h"
+#include "store/people/page_owner.h"
 #include "store/projects/tombstones.h"
 #include "store/words/fts_query.h"
 
@@ -28,6 +29,10 @@ struct Predecessor {
   std::optional<Uuid> id{};
   std::optional<TrustClass> trust{};
 };
+
+std::optional<std::string> owner_of(db::Connection& db, const std::optional<Uuid>& version) {
+  return db.one<std::optional<std::string>>("SELECT owner FROM pages WHERE id = ?1", version).value_or(std::nullopt);
+}
 
 PageMetadata metadata_of(const NewPage& page) {
   std::string ignored;
@@ -107,12 +112,13 @@ Uuid insert(db::Connection& db, const NewPage& page, const PageMetadata& metadat
   db.run(
       "INSERT INTO pages (id, workspace_id, project_id, path, path_key, title, tier,"
       " body, body_sha256, frontmatter_json, supersedes, pinned, author_id, created_at, updated_at,"
-      " valid_from, expires_at, compacted_at, trust_class)"
-      " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11, ?12, ?13, ?14, ?14, ?14, ?15, ?16, ?17)",
+      " valid_from, expires_at, compacted_at, trust_class, owner)"
+      " VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10, ?11, ?12, ?13, ?14, ?14, ?14, ?15, ?16, ?17, ?18)",
       id, page.scope.workspace, page.scope.project, page.path, page_path::key(page.path), page.title,
       record::name(metadata.tier), page.body, digest::sha256(page.body),
       json::write(page.frontmatter), before.id, metadata.pinned, page.author, now,
-      metadata.expires_at, is_compacted ? std::optional(now) : std::nullopt, record::name(trust));
+      metadata.expires_at, is_compacted ? std::optional(now) : std::nullopt, record::name(trust),
+      page_owner(db, page.path, page.frontmatter, owner_of(db, page.moved_from ? page.moved_from : before.id)));
   // A row for every page: one without would be looked at again at each start.
   db.run("INSERT INTO pages_cjk_fts (rowid, title, body, path_search) VALUES (?1, ?2, ?3, ?4)",
          db.last_row_id(), fts::cjk_index_text(page.title), fts::cjk_index_text(page.body),
@@ -227,8 +233,10 @@ int move(db::Connection& db, const Place& from, const Place& to) {
   for (const Uuid& version : versions) {
     // Entities belong to one project.
     const auto names = changes_project ? entities::take(db, version) : entities::Taken{};
-    db.run("UPDATE pages SET workspace_id = ?2, project_id = ?3, path = ?4, path_key = ?5 WHERE id = ?1", version,
-           to.scope.workspace, to.scope.project, to.path, page_path::key(to.path));
+    db.run("UPDATE pages SET workspace_id = ?2, project_id = ?3, path = ?4, path_key = ?5, owner = COALESCE(?6, owner)"
+           " WHERE id = ?1",
+           version, to.scope.workspace, to.scope.project, to.path, page_path::key(to.path),
+           page_path::private_slot(to.path));
     db.run("UPDATE page_sources SET workspace_id = ?2, project_id = ?3 WHERE page_id = ?1", version,
            to.scope.workspace, to.scope.project);
     entities::give_back(db, to.scope, version, names);
@@ -292,6 +300,21 @@ std::string known_path(db::Connection& db, const Scope& scope, std::string_view 
     if (other && text::composed(*other) == text::composed(path)) return *std::move(other);
   }
   return std::string(path);
+}
+
+std::optional<std::string> owner_to_be(db::Connection& db, const NewPage& page) {
+  auto before = page.moved_from ? page.moved_from : latest_id(db, page.scope, page.path);
+  if (!before)
+    if (const auto retired = retired_before(db, page)) before = retired->id;
+  return page_owner(db, page.path, page.frontmatter, owner_of(db, before));
+}
+
+bool belongs_to_others(db::Connection& db, const Scope& scope, std::string_view path, const Reader& reader,
+                       const json::Value& frontmatter) {
+  const auto present = latest_id(db, scope, path);
+  const auto owner = present ? owner_of(db, present)
+                             : owner_to_be(db, {.scope = scope, .path = std::string(path), .frontmatter = frontmatter});
+  return !sees_pages_of(db, owner, reader);
 }
 
 bool is_superseded(db::Connection& db, const Scope& scope, const Uuid& version) {

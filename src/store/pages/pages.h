@@ -15,6 +15,7 @@
 #include "core/scope.h"
 #include "store/access.h"
 #include "store/pages/evidence.h"
+#include "store/people/reader.h"
 
 namespace orvane::pages {
 
@@ -29,6 +30,7 @@ struct NewPage {
   std::vector<PageLink> links{};
   std::vector<PageEvidence> evidence{};
   std::optional<Uuid> author{};
+  std::optional<Uuid> moved_from{};  // the last version at another path, whose owner it keeps
 
   // How far the writer asks for the text to be trusted. Without it the page keeps its class. What
   // it was made from sets a limit in any case.
@@ -42,6 +44,9 @@ struct NewPage {
 // How far the text would be trusted as the latest version of its path. Nothing where neither its writer nor its
 // sources nor an earlier version say so.
 std::optional<TrustClass> trust_to_be(db::Connection& db, const NewPage& page);
+
+// Whose the page would be as the latest version of its path: see store/people/page_owner.h.
+std::optional<std::string> owner_to_be(db::Connection& db, const NewPage& page);
 
 // Makes this the latest version of its path and returns the version's id. When only the time of
 // `generated.at` differs, the latest version stays; it gains the evidence, and may lose trust.
@@ -130,6 +135,11 @@ bool is_superseded(db::Connection& db, const Scope& scope, const Uuid& version);
 // Whether a link may lead there: the page exists, has not expired, and the viewer may read it.
 bool is_visible(db::Connection& db, const Scope& scope, std::string_view path,
                 const Viewer& viewer);
+
+// Whether the page is somebody else's, or would be if there were one. The frontmatter is asked where only the file is
+// there yet.
+bool belongs_to_others(db::Connection& db, const Scope& scope, std::string_view path, const Reader& reader,
+                       const json::Value& frontmatter = {});
 
 // All projects with a page at this path. A session's summary may lie in more than one.
 std::vector<Scope> scopes_with_page(db::Connection& db, std::string_view path);

@@ -88,7 +88,7 @@ std::optional<Issued> issue(db::Connection& db, const Uuid& user, std::string_vi
 std::optional<Issued> rotate(db::Connection& db, const Uuid& credential, std::string_view pepper) {
   std::string token = new_token();
   const int changed = db.run(
-      "UPDATE api_credentials SET token_hash = ?2, preview = ?3, revoked_at = NULL WHERE id = ?1",
+      "UPDATE api_credentials SET former_hash = token_hash, token_hash = ?2, preview = ?3, revoked_at = NULL WHERE id = ?1",
       credential, hash_of(token, pepper), preview_of(token));
   if (changed == 0) return std::nullopt;
   return Issued{*find(db, credential), std::move(token)};
@@ -131,6 +131,10 @@ std::optional<Holder> find_holder(db::Connection& db, const digest::Sha256& toke
 
 void touch(db::Connection& db, const Uuid& credential, Micros now) {
   db.run("UPDATE api_credentials SET last_used_at = ?2 WHERE id = ?1", credential, now);
+}
+
+std::optional<Uuid> former_holder(db::Connection& db, const digest::Sha256& token_hash) {
+  return db.one<Uuid>("SELECT user_id FROM api_credentials WHERE token_hash = ?1 OR former_hash = ?1", token_hash);
 }
 
 bool any_valid(db::Connection& db, Micros now) {

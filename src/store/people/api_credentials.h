@@ -73,6 +73,8 @@ struct Holder {
 // Nothing for a credential that was revoked or has expired, or whose user is disabled.
 std::optional<Holder> find_holder(db::Connection& db, const digest::Sha256& token_hash, Micros now);
 void touch(db::Connection& db, const Uuid& credential, Micros now);
+// Whose key this is, or was before it was revoked or rotated last.
+std::optional<Uuid> former_holder(db::Connection& db, const digest::Sha256& token_hash);
 
 bool any_valid(db::Connection& db, Micros now);
 // For whoever has lost the pepper: returns how many were valid.

@@ -3,13 +3,18 @@
 #include <fmt/format.h>
 
 #include "core/caller.h"
+#include "store/access.h"
+#include "store/people/other_names.h"
 #include "store/people/users.h"
+#include "store/people/visitors.h"
 
 namespace orvane {
 
 std::string visible_to_owner(std::string_view owner, int first_parameter) {
-  return fmt::format("(?{1} OR {0} IS NULL OR {0} = ?{2})", owner, first_parameter,
-                     first_parameter + 1);
+  return fmt::format(
+      "(?{1} OR {0} IS NULL OR {0} = ?{2} OR ({0} = ''"
+      " AND NOT EXISTS (SELECT 1 FROM root_owner WHERE owns_the_rest AND root_owner.owner IS NOT ?{2})))",
+      owner, first_parameter, first_parameter + 1);
 }
 
 bool is_visible(const std::optional<std::string>& owner, const OwnerVisibility& visibility) {
@@ -20,23 +25,6 @@ namespace {
 
 // Where the settings give root no name.
 constexpr std::string_view usual_key = "user:root";
-
-// In one checkout each has another name.
-void give_workstreams(db::Connection& db, const std::optional<std::string_view>& from, std::string_view to) {
-  db.run("UPDATE workstreams AS own SET owner_user = ?2, name = CASE WHEN EXISTS (SELECT 1 FROM workstreams other"
-         "  WHERE other.owner_user = ?2 AND other.name = own.name AND other.project_id = own.project_id"
-         "  AND other.worktree_fingerprint = own.worktree_fingerprint) THEN name || '-' || uuid_text(id) ELSE name END"
-         " WHERE owner_user IS ?1",
-         from, to);
-  db.run("UPDATE managed_runs SET owner_user = ?2 WHERE owner_user IS ?1", from, to);
-}
-
-void rename_owner(db::Connection& db, std::string_view from, std::string_view to) {
-  db.run("UPDATE handoffs SET owner_user = ?2 WHERE owner_user = ?1", from, to);
-  db.run("UPDATE profile_candidates SET contributor = ?2 WHERE contributor = ?1", from, to);
-  db.run("UPDATE sessions SET actor_user = ?2 WHERE actor_user = ?1", from, to);
-  give_workstreams(db, from, to);
-}
 
 // An account that a person uses, not only a name.
 std::optional<users::User> account_of(db::Connection& db, std::string_view key) {
@@ -56,7 +44,8 @@ std::optional<std::string> follow_root(db::Connection& db, std::string_view root
   db.run("INSERT INTO root_owner (id, owner) VALUES (1, ?1)"
          " ON CONFLICT (id) DO UPDATE SET owner = excluded.owner",
          root);
-  if (former == root || account_of(db, former)) return std::nullopt;
+  // Whom a proxy names is somebody else, too. What was done with the server's own token alone follows the settings.
+  if (former == root || account_of(db, former) || visitors::identity_of(db, visitor_id(former))) return std::nullopt;
   rename_owner(db, former, root);
   return former;
 }
@@ -64,11 +53,7 @@ std::optional<std::string> follow_root(db::Connection& db, std::string_view root
 int give_rest_to(db::Connection& db, std::string_view owner) {
   follow_root(db, owner);
   db.run("UPDATE root_owner SET owns_the_rest = 1");
-  const bool has_owners = db.value<bool>(
-      "SELECT EXISTS (SELECT 1 FROM sessions WHERE actor_user IS NOT NULL)"
-      " OR EXISTS (SELECT 1 FROM handoffs WHERE owner_user IS NOT NULL)");
-  db.run("UPDATE handoffs SET owner_user = ?1 WHERE owner_user IS NULL AND (manual = 0 OR NOT ?2)", owner,
-         has_owners);
+  db.run("UPDATE handoffs SET owner_user = ?1 WHERE owner_user = ''", owner);
   give_workstreams(db, std::nullopt, owner);
   return db.run("UPDATE sessions SET actor_user = ?1 WHERE actor_user IS NULL", owner);
 }

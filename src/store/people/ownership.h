@@ -1,5 +1,5 @@
-// Sessions and handoffs belong to the person whose agent made them, or to nobody in particular.
-// Those of nobody are for everybody.
+// Sessions, handoffs and pages belong to the person whose agent made them. An owner that is null means that all may see
+// it, and "" that nobody knows whose it is: then it is root's, as soon as there are others.
 #pragma once
 
 #include <optional>
@@ -18,7 +18,7 @@ struct OwnerVisibility {
 // A condition that holds for what somebody may see. `owner` is the column with the owner's key; the
 // visibility is bound to two parameters in a row, `sees_all` and `owner`.
 std::string visible_to_owner(std::string_view owner, int first_parameter);
-// The same for one owner's key.
+// The same for one owner's key, as sessions have it: null or somebody.
 bool is_visible(const std::optional<std::string>& owner, const OwnerVisibility& visibility);
 
 // --- Root, whose name stands in the settings and may change there ---------------------------------
@@ -28,8 +28,7 @@ bool is_visible(const std::optional<std::string>& owner, const OwnerVisibility& 
 std::optional<std::string> follow_root(db::Connection& db, std::string_view root);
 
 // Whoever worked alone until now owns all that there is, before others come, and from then on whatever names
-// nobody. Later only sessions without an owner, and what they left: agents may have begun a handoff for
-// everybody. Returns how many sessions that were.
+// nobody. Returns how many sessions that were.
 int give_rest_to(db::Connection& db, std::string_view root);
 
 // To whom belongs what names no owner; to nobody as long as root works alone.

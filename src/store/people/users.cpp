@@ -4,7 +4,7 @@
 
 #include "base/text.h"
 #include "core/caller.h"
-#include "store/access.h"
+#include "store/people/other_names.h"
 
 namespace orvane::users {
 namespace {
@@ -66,9 +66,8 @@ std::optional<Uuid> find(db::Connection& db, std::string_view username) {
 
 std::vector<User> meant_by(db::Connection& db, std::string_view name) {
   if (const auto exact = find(db, name)) return {*get(db, *exact)};
-  const auto folded = [](std::string_view text) { return text::lower(text::composed(text)); };
   std::vector<User> users = all(db);
-  std::erase_if(users, [&, wanted = folded(name)](const User& user) { return folded(user.username) != wanted; });
+  std::erase_if(users, [&](const User& user) { return !is_same_name(user.username, name); });
   return users;
 }
 
@@ -99,11 +98,7 @@ User create(db::Connection& db, const NewUser& user, Micros now) {
       " must_change_password) VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8)",
       id, user.username, user.name, user.email, now, record::name(user.role), user.password_hash,
       user.must_change_password);
-  // What they made while only a proxy knew them.
-  const auto identity = ActorContext{.user = user.username}.identity_key();
-  db.run(
-      "UPDATE projects SET created_by = ?1, created_by_person = NULL WHERE created_by_person = ?2",
-      id, visitor_id(*identity));
+  take_over_visitors(db, user.username, id);
   return *get(db, id);
 }
 

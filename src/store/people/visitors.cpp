@@ -18,6 +18,10 @@ std::optional<Uuid> find(db::Connection& db, std::string_view name) {
                       by_name);
 }
 
+std::optional<std::string> identity_of(db::Connection& db, const Uuid& visitor) {
+  return db.one<std::string>("SELECT identity FROM visitors WHERE id = ?1", visitor);
+}
+
 std::string name_of(std::string_view id) {
   return fmt::format("COALESCE((SELECT identity FROM visitors WHERE id = {0}), uuid_text({0}))", id);
 }

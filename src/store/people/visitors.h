@@ -14,6 +14,7 @@ void note(db::Connection& db, std::string_view identity);
 
 // By the identity, or the name alone ("zed" for "user:zed"). Nobody who never came.
 std::optional<Uuid> find(db::Connection& db, std::string_view name);
+std::optional<std::string> identity_of(db::Connection& db, const Uuid& visitor);
 
 // A column: what they are called, by the id in another column.
 std::string name_of(std::string_view id);

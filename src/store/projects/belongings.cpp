@@ -50,6 +50,7 @@ constexpr Table all_tables[] = {
     of_project("consolidation_chunk_progress", session),
     {"ingest_keys", project_column, "", session},
     {"session_visits", project_column, "", session},
+    {"checkout_settings", project_column},
     of_project("retrieval_history", session),
     of_project("query_page_signals"),
     of_project("page_feedback"),

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "core/project_names.h"
-#include "store/people/visible_pages.h"
+#include "store/people/page_owner.h"
 
 namespace orvane::projects {
 
@@ -38,8 +38,10 @@ std::vector<Summary> list(db::Connection& db, const Reader& reader, Micros now,
       " (SELECT COUNT(*) FROM sessions"
       "   WHERE workspace_id = w.id AND project_id = p.id AND ended_at IS NULL AND " + own_session + "),"
       " MAX(pg.updated_at),"
-      " (SELECT MAX(created_at) FROM observations WHERE workspace_id = w.id AND project_id = p.id),"
-      " (SELECT MAX(started_at) FROM sessions WHERE workspace_id = w.id AND project_id = p.id)"
+      " (SELECT created_at FROM observations WHERE workspace_id = w.id AND project_id = p.id"
+      "   AND (?7 OR EXISTS (SELECT 1 FROM sessions WHERE id = session_id AND " + own_session + "))"
+      "   ORDER BY created_at DESC LIMIT 1),"
+      " (SELECT MAX(started_at) FROM sessions WHERE workspace_id = w.id AND project_id = p.id AND " + own_session + ")"
       " FROM projects p JOIN workspaces w ON w.id = p.workspace_id"
       " LEFT JOIN pages pg ON pg.workspace_id = w.id AND pg.project_id = p.id AND pg.is_latest = 1"
       "   AND (pg.expires_at IS NULL OR pg.expires_at > ?1) AND " + visible_page("pg", 6) +

@@ -49,9 +49,9 @@ TEST_F(ProjectListingTest, CountsWhatIsThereNow) {
                 R"("open_session_count":1,"last_updated":"1970-01-01T00:00:00.000005Z",)"
                 R"("last_activity":"1970-01-01T00:00:00.000005Z"}])");
   // Not for people whose agents had no part in it.
-  const Uuid session = db.value<Uuid>("SELECT id FROM sessions");
   db.run("UPDATE sessions SET actor_user = 'user:anna'");
-  add_page(api, "sessions/" + session.text() + ".md", 5);
+  add_page(api, "sessions/hers.md", 5);
+  db.run("UPDATE pages SET owner = 'user:anna' WHERE path = 'sessions/hers.md'");
   const auto seen_by = [&](const char* owner) {
     const auto seen = projects::list(db, Reader{.sessions = {.owner = owner}}, 10).at(0);
     return std::pair(seen.page_count, seen.session_count);

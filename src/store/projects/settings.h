@@ -3,6 +3,8 @@
 
 #include <cstdint>
 #include <optional>
+#include <string>
+#include <string_view>
 
 #include "base/sqlite.h"
 #include "store/access.h"
@@ -14,6 +16,10 @@ namespace orvane::project_settings {
 std::optional<AccessMode> set_access_mode(db::Connection& db, const Uuid& project, AccessMode mode,
                                           const std::optional<Uuid>& author);
 
+// What marker files in checkouts say. Where people are told apart, it counts for whoever works there: `owner` is that
+// person's ActorContext::identity_key. Without it, it is said for all.
+using Owner = std::optional<std::string>;
+
 // What a project and the profile of its people have to do with each other.
 struct ProfileParticipation {
   bool contributes = true;  // the profile learns from the project
@@ -21,9 +27,11 @@ struct ProfileParticipation {
 
   bool operator==(const ProfileParticipation&) const = default;
 };
-ProfileParticipation profile_participation(db::Connection& db, const Uuid& project);
+ProfileParticipation profile_participation(db::Connection& db, const Uuid& project, const Owner& owner = {});
 void set_profile_participation(db::Connection& db, const Uuid& project,
-                               const ProfileParticipation& flags);
+                               const ProfileParticipation& flags, const Owner& owner = {});
+// A condition for projects `p`: whether the profile learns there from the person in the other column.
+std::string contributes(std::string_view owner);
 // Those from which no profile learns, by their names.
 std::vector<projects::Project> kept_from_profiles(db::Connection& db);
 
@@ -34,8 +42,8 @@ struct RetrievalDefaults {
 
   bool operator==(const RetrievalDefaults&) const = default;
 };
-RetrievalDefaults retrieval_defaults(db::Connection& db, const Uuid& project);
+RetrievalDefaults retrieval_defaults(db::Connection& db, const Uuid& project, const Owner& owner = {});
 void set_retrieval_defaults(db::Connection& db, const Uuid& project,
-                            const RetrievalDefaults& defaults);
+                            const RetrievalDefaults& defaults, const Owner& owner = {});
 
 }  // namespace orvane::project_settings

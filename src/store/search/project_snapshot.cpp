@@ -77,7 +77,7 @@ class Snapshot {
         "SELECT COUNT(*) FROM pages pg WHERE pg.workspace_id = ?1 AND pg.project_id = ?2 AND {}"
         " AND {} AND pg.updated_at > ?7",
         pages::live("pg", 3), pages::visible("pg", 4));
-    return count(statement, now, reader_.own_slots, !hides_sessions_, reader_.sessions.owner, since);
+    return count(statement, now, reader_.own_slots, reader_.sessions.sees_all, reader_.sessions.owner, since);
   }
 
   statistics::Counts counts() const {
@@ -90,7 +90,7 @@ class Snapshot {
         " CROSS JOIN page_evidence ON page_id = pg.id WHERE pg.project_id = ?2 AND {}",
         pages::visible("pg", 3));
     const auto pages = [&](const std::string& statement) {
-      return count(statement, reader_.own_slots, !hides_sessions_, reader_.sessions.owner);
+      return count(statement, reader_.own_slots, reader_.sessions.sees_all, reader_.sessions.owner);
     };
     return {.pages_latest = pages_updated(ever),
             .pages_all = pages(versions),
@@ -115,7 +115,7 @@ class Snapshot {
         pages::live("pg", 3), pages::visible("pg", 4), which);
     std::vector<SnapshotPage> pages;
     for (const db::Row& row : db_.query(statement, project_.workspace, project_.project, now,
-                                        reader_.own_slots, !hides_sessions_,
+                                        reader_.own_slots, reader_.sessions.sees_all,
                                         reader_.sessions.owner, limit)) {
       pages.push_back({row.get<std::string>(0), row.get<std::string>(1), row.get<std::string>(2),
                        rfc3339(row.get<Micros>(3))});
@@ -136,7 +136,7 @@ class Snapshot {
         pages::live("pg", 3), pages::visible("pg", 4), pages::replaced("pg"));
     std::vector<SettledPage> pages;
     for (const db::Row& row : db_.query(statement, project_.workspace, project_.project, now,
-                                        reader_.own_slots, !hides_sessions_,
+                                        reader_.own_slots, reader_.sessions.sees_all,
                                         reader_.sessions.owner)) {
       pages.push_back({row.get<std::string>(0), row.get<std::string>(1), row.get<std::string>(2),
                        row.get<std::uint32_t>(3)});
@@ -154,7 +154,7 @@ class Snapshot {
         " AND other.project_id <> ?2 AND {} AND {} AND {} AND {} AND {}",
         own_end, other_end, pages::live("own", 3), pages::live("other", 3),
         pages::visible("own", 4), pages::visible("other", 4), access::readable("other.project_id", 7));
-    return count(statement, now, reader_.own_slots, !hides_sessions_, reader_.sessions.owner,
+    return count(statement, now, reader_.own_slots, reader_.sessions.sees_all, reader_.sessions.owner,
                  reader_.viewer.is_unrestricted, reader_.viewer.person());
   }
 
@@ -179,7 +179,8 @@ class Snapshot {
     const json::Value* pages = json::find(report->frontmatter, "warning_pages");
     if (pages && pages->is_array()) {
       for (const json::Value& page : pages->get_array())
-        if (page.is_string() && summary.warning_pages.size() < 5 && is_visible(page.get_string()))
+        if (page.is_string() && summary.warning_pages.size() < 5 &&
+            !pages::belongs_to_others(db_, project_, page.get_string(), reader_))
           summary.warning_pages.emplace_back(page.get_string());
     }
     return summary;
@@ -188,12 +189,6 @@ class Snapshot {
   const Micros now = now_micros();
 
  private:
-  bool is_visible(std::string_view path) const {
-    static const std::string statement =
-        fmt::format("SELECT {} FROM (SELECT ?1 AS path) pg", pages::visible("pg", 2));
-    return db_.value<bool>(statement, path, reader_.own_slots, !hides_sessions_, reader_.sessions.owner);
-  }
-
   db::Connection& db_;
   const Scope& project_;
   const Reader& reader_;

@@ -35,7 +35,7 @@ struct NewHandoff {
   AgentKind from_agent;
   std::optional<Uuid> from_session{};
   std::optional<std::string> directory{};
-  std::optional<std::string> owner{};  // ActorContext::identity_key; without it for everybody
+  std::optional<std::string> owner{};  // see store/people/ownership.h; null is for everybody
   std::string summary;
   std::vector<std::string> open_questions{};
   std::vector<std::string> next_steps{};

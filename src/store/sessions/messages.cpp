@@ -18,7 +18,7 @@ constexpr std::string_view columns =
     " (SELECT w.name || '/' || p.name FROM projects p JOIN workspaces w ON w.id = p.workspace_id"
     "  WHERE p.id = from_project_id),"
     " (SELECT w.name || '/' || p.name FROM projects p JOIN workspaces w ON w.id = p.workspace_id"
-    "  WHERE p.id = to_project_id)";
+    "  WHERE p.id = to_project_id), edited_by";
 
 Message from_row(const db::Row& row) {
   using Text = std::optional<std::string>;
@@ -31,6 +31,7 @@ Message from_row(const db::Row& row) {
           .from_project_id = row.get<Uuid>(5).text(),
           .from_agent = row.get<std::string>(6),
           .from_owner_user = row.get<Text>(7),
+          .edited_by = row.get<Text>(17),
           .subject = row.get<Text>(8),
           .body = row.get<std::string>(9),
           .nature = record::parse<Nature>(row.get<std::string_view>(10)),
@@ -190,9 +191,10 @@ bool release(db::Connection& db, const Scope& recipient, const Uuid& id, const s
   constexpr std::string_view held = "to_workspace_id = ?1 AND to_project_id = ?2 AND id = ?3 AND state = 'editing'";
   const int released =
       correction ? db.run(fmt::format("UPDATE agent_messages SET state = 'pending', subject = NULLIF(?4, ''), body = ?5,"
-                                      " edited_at = ?6 WHERE {}",
+                                      " edited_at = ?6, edited_by = ?7 WHERE {}",
                                       held),
-                          recipient.workspace, recipient.project, id, correction->subject, correction->body, now)
+                          recipient.workspace, recipient.project, id, correction->subject, correction->body, now,
+                          correction->by)
                  : db.run(fmt::format("UPDATE agent_messages SET state = 'pending' WHERE {}", held), recipient.workspace,
                           recipient.project, id);
   if (released > 0) record_change(db, correction ? "edit_message_save" : "edit_message_release", recipient, now);
@@ -234,6 +236,7 @@ const record::Table& Message::table() {
       required<&M::from_project_id>("from_project_id"),
       required<&M::from_agent>("from_agent"),
       optional<&M::from_owner_user>("from_owner_user"),
+      optional<&M::edited_by>("edited_by").left_out(),
       optional<&M::subject>("subject"),
       required<&M::body>("body"),
       required<&M::nature>("nature"),

@@ -40,6 +40,7 @@ struct Message {
   std::string from_project_id;
   std::string from_agent;
   std::optional<std::string> from_owner_user;
+  std::optional<std::string> edited_by;  // whose words it has since it was corrected
   std::optional<std::string> subject;
   std::string body;
   Nature nature = Nature::unknown;
@@ -115,6 +116,7 @@ std::optional<Message> hold(db::Connection& db, const Scope& recipient, const Uu
 struct Correction {
   std::string subject;
   std::string body;
+  std::optional<std::string> by{};  // ActorContext::identity_key
 };
 // Puts it back to its earlier place. False when nobody held it.
 bool release(db::Connection& db, const Scope& recipient, const Uuid& id, const std::optional<Correction>& correction,

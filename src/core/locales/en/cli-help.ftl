@@ -290,6 +290,7 @@ cli-help-root-workstream-save-agent-help = The agent
 cli-help-root-workstream-save-session-help = Its own id of the session
 cli-help-root-workstream-save-silence-help = Seconds for which it keeps its place without a word
 cli-help-root-workstream-save-ended-help = The session is over
+cli-help-root-read-files-about = Internal: read files that somebody else has made, within limits
 cli-help-root-hook-drain-about = Hidden hook spool drainer used by native session-end hooks
 
 cli-help-root-lint-about = Run the lint pass (stale / duplicates + optional LLM contradiction)

@@ -290,6 +290,7 @@ cli-help-root-workstream-save-agent-help = O agente
 cli-help-root-workstream-save-session-help = O id que ele mesmo dá à sessão
 cli-help-root-workstream-save-silence-help = Segundos durante os quais ela mantém seu lugar sem dizer nada
 cli-help-root-workstream-save-ended-help = A sessão terminou
+cli-help-root-read-files-about = Interno: lê, dentro de limites, arquivos feitos por outra pessoa
 cli-help-root-hook-drain-about = Envio oculto da fila de hooks, usado pelos hooks nativos de fim de sessão
 
 cli-help-root-lint-about = Examina a wiki (páginas antigas / duplicadas + contradições por LLM, se houver)

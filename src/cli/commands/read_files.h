@@ -1,0 +1,9 @@
+#pragma once
+
+#include "cli/line/command.h"
+
+namespace orvane::cli {
+
+Command read_files_command();
+
+}  // namespace orvane::cli
