@@ -126,7 +126,12 @@ class HookScriptsTest(ShopTest):
         for table in ("[capture]\n", ""):
             (private / ".orvane.toml").write_text(table + 'ignore_paths = ["secrets/"]\n')
             self.report(command, private, session_id="three")
-        self.assertEqual(self.projects(), {"shop", "maçãs & more"})
+        # The repository is known by its address, as everywhere.
+        mill = self.home / "mill-2"
+        subprocess.run(["git", "init", "-q", mill], check=True)
+        subprocess.run(["git", "-C", mill, "remote", "add", "origin", "https://ana:pw@git.example/acme/mill.git"], check=True)
+        self.report(command, mill, session_id="four")
+        self.assertEqual(self.projects(), {"shop", "maçãs & more", "acme-mill"})
 
     @unittest.skipIf(os.geteuid(), "only root can open a port for somebody else")
     def test_scripts_tell_nothing_to_another_account(self):

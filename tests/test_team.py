@@ -158,6 +158,8 @@ class TeamTest(harness.TestCase):
         self.close("toll")
         os.rename(toll, toll + "-new")
         self.assertEqual(self.works("anna", toll + "-new"), "toll")
+        self.git(self.directory, "clone", "-q", toll + "-new", "cleo/road")
+        self.assertEqual(self.works("cleo", os.path.join(self.directory, "cleo/road")), "road")
 
         # Two people share an open one. Its memory stays where it is, too.
         till = self.repository("anna/till")

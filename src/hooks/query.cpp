@@ -34,10 +34,15 @@ work::Place PlaceQuery::place(std::string_view directory) const {
       .folder = unless_blank(is_folder ? project : ""),
       .repository = unless_blank(repository),
       .repository_id = is_token(repository_id, 64, "") ? repository_id : "",
+      .origin = origin,
       .identity = accept_identity(identity, identity_src),
       .is_marked = project_src == "marker",
       .takes_repository_name = text::trim(identity_style) == "path",
   };
+  if (const auto known = text::is_blank(identity) ? identity_of_remote(remote) : std::nullopt) {
+    place.identity = accept_identity(*known, record::name(IdentitySource::git_remote));
+    place.takes_repository_name = true;
+  }
   if (!aliases) return place;
   place.has_aliases = !parse_aliases(*aliases).empty();
   // They only say how the project of a repository was called before.
@@ -58,9 +63,11 @@ std::vector<record::Field> with_place(std::vector<record::Field> fields) {
       defaulted<&Q::identity>("identity"),
       defaulted<&Q::identity_src>("identity_src"),
       defaulted<&Q::identity_style>("identity_style"),
+      defaulted<&Q::remote>("remote"),
       record::optional<&Q::aliases>("aliases"),
       defaulted<&Q::repository>("repository"),
       defaulted<&Q::repository_id>("repository_id"),
+      defaulted<&Q::origin>("origin"),
       defaulted<&Q::default_global>("default_global"),
       defaulted<&Q::managed_run>("managed_run"),
   };

@@ -27,9 +27,11 @@ struct PlaceQuery {
   std::string identity;
   std::string identity_src;
   std::string identity_style;
+  std::string remote;  // in place of these three, from whoever can't tell them: the repository's address
   std::optional<std::string> aliases;  // ones that don't fit refuse the request
   std::string repository;     // the main working tree
   std::string repository_id;  // of that folder, whatever it is called
+  std::string origin;         // the folder from which it was cloned
   std::string default_global;  // searches that name no project look into all of them
   std::string managed_run;  // to which the session belongs
 

@@ -225,7 +225,7 @@ std::string recovery_of(db::Connection& db, const Scope& project, const sessions
 std::string left_elsewhere(db::Connection& db, const handoffs::Receiver& receiver,
                            const StartingSession& asking) {
   const auto handoff = handoffs::next_elsewhere(db, receiver, asking.now);
-  if (!handoff || handoff->created_at < asking.now - week) return {};
+  if (!handoff || handoff->created_at < asking.now - week || asking.is_told_by_run(db, *handoff)) return {};
   return handoff_notice(*handoff, asking.now, handoff->directory.value_or(""));
 }
 

@@ -7,6 +7,7 @@
 #include "store/care/project_changes.h"
 #include "store/people/ownership.h"
 #include "store/projects/file_moves.h"
+#include "store/projects/lookup.h"
 #include "store/projects/settings.h"
 #include "store/projects/successor.h"
 #include "store/projects/workspaces.h"
@@ -21,6 +22,26 @@ constexpr log::Target log_wiki{"orvane_wiki::wiki"};
 
 std::string path_of(const Scope& folder) { return page_file(folder.workspace, folder.project); }
 
+struct Renaming {
+  projects::Project project;
+  std::string name;
+};
+
+// Two projects may have swapped their names, or more of them: whoever has the name is renamed as well, if its files say so.
+std::vector<Renaming> renamings_for(Wiki& wiki, const projects::Project& project, const std::string& name) {
+  std::vector<Renaming> found = {{project, name}};
+  while (true) {
+    const auto holder = wiki.store().read([&](db::Connection& db) {
+      return projects::find_exactly(db, project.scope.workspace, found.back().name);
+    });
+    if (!holder || std::ranges::any_of(found, [&](const Renaming& each) { return each.project.scope == holder->scope; }))
+      return found;
+    const auto said = Manifests::read(wiki.files(), holder->scope);
+    if (!said || said->name == holder->name) return {{project, name}};  // it stays, and says that the name is taken
+    found.push_back({*holder, said->name});
+  }
+}
+
 // What its files say of it in other words than we do. A name that it had here once waits for the present one.
 bool follow_names(Wiki& wiki, const projects::Project& project, const projects::Project& said) {
   const auto former =
@@ -32,9 +53,16 @@ bool follow_names(Wiki& wiki, const projects::Project& project, const projects::
                                     project.workspace_name != project_names::default_workspace &&
                                     std::ranges::count(former, said.workspace_name, &projects::FormerName::workspace) == 0;
   if (!is_renamed && !is_workspace_renamed) return false;
+  const std::vector<Renaming> renamings = is_renamed ? renamings_for(wiki, project, said.name) : std::vector<Renaming>();
   wiki.store().write("follow_names", [&](db::Connection& db) {
     if (is_workspace_renamed) workspaces::rename(db, project.scope.workspace, said.workspace_name);
-    if (is_renamed) projects::rename(db, project.scope, said.name, {}, "follow_renamed_project");
+    // Until all have theirs, an id stands for the name.
+    for (std::size_t i = 1; i < renamings.size(); ++i)
+      db.run("UPDATE projects SET name = uuid_text(id) WHERE id = ?1", renamings[i].project.scope.project);
+    for (const Renaming& each : renamings) {
+      projects::rename(db, each.project.scope, each.name, {}, "follow_renamed_project");
+      projects::note_successor(db, each.project, each.project.scope.project);
+    }
   });
   log_wiki.info("a project got the names that its files have",
                 {{"from", project.workspace_name + "/" + project.name}, {"to", said.workspace_name + "/" + said.name}});

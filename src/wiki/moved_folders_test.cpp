@@ -65,6 +65,27 @@ TEST_F(MovedFoldersTest, AProjectFollowsWhatAnotherMachineDidWithIt) {
   EXPECT_EQ(take_in_lost_projects(wiki), 0);
 }
 
+TEST_F(MovedFoldersTest, ProjectsThatSwappedTheirNamesDoSoHere) {
+  const Scope all[] = {project, add_project("two"), add_project("three"), add_project("four")};
+  const auto project_at = [&](const Scope& scope) {
+    return store.read([&](db::Connection& db) { return *projects::get(db, scope.project); });
+  };
+  const auto say = [&](const Scope& scope, const std::string& name) {
+    projects::Project there = project_at(scope);
+    there.name = name;
+    Manifests(wiki.files()).write(there);
+  };
+  const std::string first = present().name;
+  say(all[0], "two");
+  say(all[1], "three");
+  say(all[2], first);
+  take_in_lost_projects(wiki);
+  EXPECT_EQ(project_at(all[0]).name + " " + project_at(all[1]).name + " " + project_at(all[2]).name, "two three " + first);
+  say(all[2], "four");  // whose files say nothing else
+  take_in_lost_projects(wiki);
+  EXPECT_EQ(project_at(all[2]).name + " " + project_at(all[3]).name, first + " four");
+}
+
 TEST_F(MovedFoldersTest, AMoveToAWorkspaceThatBothMachinesMadeGetsToOurs) {
   write("a.md", "text");
   const Scope other = add_project("other");

@@ -9,6 +9,7 @@
 #include "base/log.h"
 #include "core/page_path.h"
 #include "store/pages/listing.h"
+#include "store/projects/successor.h"
 #include "wiki/page_files.h"
 
 namespace orvane::wiki {
@@ -18,6 +19,15 @@ constexpr log::Target log_watcher{"orvane_wiki::watcher"};
 
 // A file that changes twice within a moment may look the same after both.
 constexpr std::int64_t settled_after_secs = 5;
+
+bool is_committed(const History& history, const std::string& file) {
+  try {
+    history.read("HEAD", file);
+    return true;
+  } catch (const std::exception&) {
+    return false;
+  }
+}
 
 }  // namespace
 
@@ -123,7 +133,10 @@ std::vector<char> Reconciliation::read_all(const std::vector<std::pair<WikiFile,
 int Reconciliation::follow_deletions(const std::vector<Listing>& listings) {
   std::map<std::string, std::pair<WikiFile, Uuid>> missing;
   History::Paths files;
+  std::map<std::string, std::string> former;  // where they were before their project moved
   for (const auto& [scope, stored, found] : listings) {
+    const auto former_places = wiki_.store().read(
+        [&](db::Connection& db) { return projects::former_places(db, scope.project); });
     for (const auto& [path, version] : stored) {
       const WikiFile page{scope, path};
       if (!page_path::is_page(path) || has_log_name(path) || found.contains(page)) continue;
@@ -134,6 +147,8 @@ int Reconciliation::follow_deletions(const std::vector<Listing>& listings) {
       if (latest != version) continue;  // the page has moved with its file
       missing.emplace(file_of(page), std::pair(page, version));
       files.insert(file_of(page));
+      for (const Scope& place : former_places)
+        if (place != scope) former.emplace(*files.insert(file_of({place, path})).first, file_of(page));
     }
   }
   for (const auto& [file, fault] : wiki_.files().faults(""))
@@ -147,6 +162,9 @@ int Reconciliation::follow_deletions(const std::vector<Listing>& listings) {
     log_watcher.debug("the history does not tell which files were deleted",
                       {{"error", describe(error)}});
   }
+  // Deleted there, and only then moved: the new place has never had it.
+  for (const auto& [place, file] : former)
+    if (on_purpose.contains(place) && !is_committed(wiki_.history(), file)) on_purpose.insert(file);
   int retired = 0;
   for (const auto& [file, page] : missing) {
     if (on_purpose.contains(file))

@@ -4,6 +4,7 @@
 
 #include "base/child_process.h"
 #include "wiki/deletions.h"
+#include "wiki/relocation.h"
 #include "wiki/test_wiki.h"
 
 namespace orvane::wiki {
@@ -15,6 +16,14 @@ struct ReconciliationTest : testing::Test, TestWiki {
 
   // As if the next pass came at its usual time.
   Reconciliation::Report run() { return reconciliation.run(now += 300 * micros_per_second); }
+
+  // As a person does.
+  void git(std::vector<std::string> words) {
+    std::vector<std::string> command = {"git", "-C", wiki.files().root(), "-c", "user.name=ana",
+                                        "-c", "user.email=ana@home"};
+    std::ranges::move(words, std::back_inserter(command));
+    EXPECT_EQ(run_program(command).status, 0);
+  }
 };
 
 TEST_F(ReconciliationTest, ReadsWhatChangedSinceTheLastTime) {
@@ -79,12 +88,6 @@ TEST_F(ReconciliationTest, APageThatSomebodyDeletedInTheHistoryGoesWhateverTheSe
   Reconciliation careful{wiki, false};
   for (const char* path : {"a.md", "b.md", "c.md"}) write(path, path);
   wiki.history().checkpoint("first");
-  const auto git = [&](std::vector<std::string> words) {
-    std::vector<std::string> command = {"git", "-C", wiki.files().root(), "-c", "user.name=ana",
-                                        "-c", "user.email=ana@home"};
-    std::ranges::move(words, std::back_inserter(command));
-    EXPECT_EQ(run_program(command).status, 0);
-  };
   git({"rm", "-q", file_of({project, "a.md"})});
   git({"commit", "-q", "-m", "wrong"});
   std::filesystem::remove(file("b.md"));
@@ -97,6 +100,24 @@ TEST_F(ReconciliationTest, APageThatSomebodyDeletedInTheHistoryGoesWhateverTheSe
   careful.run(now);
   for (const char* path : {"b.md", "c.md"})
     EXPECT_FALSE(wiki.files().has_fault(file_of({project, path}))) << path;
+}
+
+// On another machine that shares the wiki.
+TEST_F(ReconciliationTest, APageThatWasDeletedBeforeItsProjectMovedIsGone) {
+  for (const char* path : {"a.md", "b.md", "c.md"}) write(path, path);
+  wiki.history().checkpoint("first");
+  git({"rm", "-q", file_of({project, "a.md"})});
+  git({"commit", "-q", "-m", "wrong"});
+  const auto now_there = [&] {
+    return store.read([&](db::Connection& db) { return *projects::get(db, project.project); });
+  };
+  move_project(wiki, now_there(), "client", {}, Doing::really);
+  wiki.history().checkpoint("move-project");
+  project = now_there().scope;
+  std::filesystem::remove(file("b.md"));
+  Reconciliation(wiki, false).run(now);
+  EXPECT_FALSE(stored("a.md"));
+  EXPECT_TRUE(stored("b.md")) << "nobody has said that it was meant to go";
 }
 
 TEST_F(ReconciliationTest, APageGoesWithAFileThatSomebodyDeletesUnlessAlmostAllAreGone) {

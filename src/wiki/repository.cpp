@@ -125,6 +125,8 @@ void teach_merging(const std::filesystem::path& root) {
       // Else a merge waits for a person where a project has moved on one machine and got a page on another. That page
       // follows its project by itself (see moved_folders.h).
       {"merge.directoryRenames", "false"},
+      // The branch may be called otherwise than the one that the machines share.
+      {"push.default", "upstream"},
   };
   for (const auto& [name, value] : settings) {
     git_buf present = {};

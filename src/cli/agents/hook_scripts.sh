@@ -31,6 +31,14 @@ named() {
   if [ -n "$value" ]; then printf "&$1="; printf '%%%s' $(printf '%s' "$value" | od -An -v -tx1); fi
 }
 
+# The address of the repository, by which its project is known on every machine. Without the password that may stand in it.
+remote() {
+  for name in upstream origin; do
+    address=$(git -C "$1" remote get-url "$name" 2>/dev/null | head -c 512 | sed 's|://[^/]*@|://|')
+    if [ -n "$address" ]; then printf '&remote='; printf '%%%s' $(printf '%s' "$address" | od -An -v -tx1); return; fi
+  done
+}
+
 # Whether another account's program would get what is sent there. A port of this machine belongs to whoever takes it first,
 # and may do so when the server has stopped. Linux alone tells.
 is_strangers() {
@@ -59,7 +67,7 @@ send() {
   if printf '%s\n' "$rules" |
     LC_ALL=C grep -qiE '^([^#]*[^_[:alnum:]#])?(capture|ignore_paths|server["[:space:]]*=)'; then return; fi
   query="event=$2&agent=$1$(named workspace "$rules")$(named project "$rules")"
-  case $query in *'&project='*) query="$query&project_src=marker" ;; esac
+  case $query in *'&project='*) query="$query&project_src=marker" ;; *) query="$query$(remote "${directory:-$PWD}")" ;; esac
   server=${ORVANE_HOOK_URL:-http://127.0.0.1:49374}
   if is_strangers "$server"; then return; fi
   if [ -n "${ORVANE_AUTH_TOKEN:-}" ]; then

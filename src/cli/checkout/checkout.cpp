@@ -6,6 +6,7 @@
 #include "base/digest.h"
 #include "base/files.h"
 #include "base/text.h"
+#include "cli/checkout/home_routes.h"
 #include "core/repository_identity.h"
 
 namespace orvane::cli {
@@ -111,6 +112,14 @@ std::optional<RepositoryIdentity> identity_by_remote(const Repository& repositor
                           .origin_url = git_setting(config, R"([remote "origin"])", "url")});
 }
 
+std::optional<fs::path> local_origin(const Repository& repository) {
+  const std::string config = read_metadata(repository.metadata / "config");
+  std::string origin = git_setting(config, R"([remote "origin"])", "url").value_or("");
+  if (origin.starts_with("file://")) origin.erase(0, 7);
+  const bool is_folder = origin.starts_with('/') || origin.starts_with("./") || origin.starts_with("../");
+  return is_folder ? std::optional(files::normalize(repository.root / origin)) : std::nullopt;
+}
+
 fs::path main_tree(const Repository& repository) {
   const fs::path& metadata = repository.metadata;
   if (metadata.filename() == ".git") return metadata.parent_path();
@@ -164,7 +173,11 @@ std::optional<marker::File> marker_of_checkout(const fs::path& directory, const 
   const std::optional<Repository> repository = find_repository(start);
   const std::optional<fs::path> home = env.home();
   auto marker = marker::find(start, home, repository ? repository->root : start, has_settings);
-  return marker || !home ? marker : marker::find(*home, home, *home, has_settings);
+  if (!home || (marker && marker->directory != files::normalize(*home))) return marker;
+  if (const auto own = marker::exists_in(*home) ? marker::read(*home).text : std::nullopt)
+    if (auto routed = home_routes::marker_for(*own, *home, start, repository ? identity_by_remote(*repository) : std::nullopt))
+      return marker::File{*home, std::move(routed)};
+  return marker ? marker : marker::find(*home, home, *home, has_settings);
 }
 
 }  // namespace orvane::cli

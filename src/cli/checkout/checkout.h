@@ -40,6 +40,8 @@ std::optional<std::string> git_setting(std::string_view config, std::string_view
 // The one around the directory. An unpacked folder may name any repository beside it, and has no part in the memory of that.
 std::optional<Repository> find_repository(std::filesystem::path directory);
 std::optional<RepositoryIdentity> identity_by_remote(const Repository& repository);
+// The folder from which it was cloned, if that was one.
+std::optional<std::filesystem::path> local_origin(const Repository& repository);
 // Its main working tree, in whichever of them one is. Those of a bare repository stand for themselves.
 std::filesystem::path main_tree(const Repository& repository);
 // The name of that; empty for a bare repository.

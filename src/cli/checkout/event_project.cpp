@@ -9,6 +9,7 @@
 #include "base/text.h"
 #include "base/url.h"
 #include "cli/checkout/checkout.h"
+#include "cli/checkout/home_routes.h"
 #include "core/project_names.h"
 #include "core/repository_identity.h"
 
@@ -76,10 +77,11 @@ void set_identity(EventProject& found, const std::optional<Repository>& reposito
   found.identity_src = record::name(identity->source);
 }
 
-void set_repository(EventProject& found, const fs::path& main_tree) {
-  found.repository = main_tree;
-  const std::string id = files::lasting_id(main_tree);
+void set_repository(EventProject& found, const Repository& repository) {
+  found.repository = main_tree(repository);
+  const std::string id = files::lasting_id(*found.repository);
   if (!id.empty()) found.repository_id = digest::sha256_hex(id);
+  if (!found.identity) found.origin = local_origin(repository);
 }
 
 // What tells one checkout from another. All working trees of a repository are one.
@@ -124,11 +126,14 @@ const record::Table& EventProject::table() {
       record::optional<&P::identity_style>("identity_style"),
       record::optional<&P::repository>("repository").left_out(),
       record::optional<&P::repository_id>("repository_id").left_out(),
+      record::optional<&P::origin>("origin").left_out(),
       record::optional<&P::aliases>("aliases"),
       record::defaulted<&P::server_may_remap>("server_may_remap"),
   });
   return table;
 }
+
+bool EventProject::has_unusable_route() const { return marker && marker->text == home_routes::unusable; }
 
 bool EventProject::drops_subagents() const {
   return marker &&
@@ -180,7 +185,7 @@ EventProject find_event_project(const fs::path& directory,
   }
   // In a container it may lie at another path than the server is told.
   if (repository && !found.project && mounted_at(directory, env) == directory)
-    set_repository(found, main_tree(*repository));
+    set_repository(found, *repository);
   found.server_may_remap = found.identity || found.project_src != "marker";
   return found;
 }
@@ -242,6 +247,7 @@ std::string project_query(const fs::path& directory, const EventProject& project
   add_if_known(query, "identity_style", project.identity_style);
   add_if_known(query, "repository", project.repository);
   add_if_known(query, "repository_id", project.repository_id);
+  add_if_known(query, "origin", project.origin);
   add_if_known(query, "aliases", project.aliases);
   if (project.marker)
     add_if_known(query, "default_global",

@@ -24,10 +24,13 @@ struct EventProject {
   std::optional<std::string> identity_style;
   std::optional<std::string> repository;  // its main working tree
   std::optional<std::string> repository_id;  // of that folder, whatever it is called
+  std::optional<std::string> origin;         // the folder from which it was cloned
   std::optional<std::string> aliases;  // JSON, or "invalid": the server then refuses the event
   bool server_may_remap = true;
 
   std::optional<marker::File> marker;  // that says so; not a part of the record
+  // See home_routes.h: nobody knows whose work it is, and nothing is sent.
+  bool has_unusable_route() const;
   // Nothing of them is kept.
   bool drops_subagents() const;
   // What is said there never speaks for the user's profile.

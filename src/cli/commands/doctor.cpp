@@ -28,6 +28,10 @@ void print(const Diagnosis& diagnosis, const Invocation& invocation) {
   if (!diagnosis.connected.empty())
     invocation.say("cli-doctor-connected",
                    {{"agents", fmt::to_string(fmt::join(diagnosis.connected, ", "))}});
+  if (const auto& why = diagnosis.coverage.why)
+    invocation.say("cli-doctor-place",
+                   {{"project", fmt::format("{}/{}", diagnosis.coverage.workspace, diagnosis.coverage.project)},
+                    {"why", std::string(record::name(*why))}});
   std::vector<std::string> counts;
   for (const Coverage::Row& row : diagnosis.coverage.rows)
     if (row.captured)

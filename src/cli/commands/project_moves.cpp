@@ -5,11 +5,11 @@
 #include <algorithm>
 
 #include "admin/project_changes.h"
-#include "admin/projects.h"
 #include "base/error.h"
 #include "base/text.h"
 #include "cli/commands/console.h"
 #include "cli/commands/planned.h"
+#include "cli/server/project_list.h"
 #include "core/project_names.h"
 
 namespace orvane::cli {
@@ -35,9 +35,7 @@ struct ListProjectsArgs {
 };
 
 int list_projects(const ListProjectsArgs& args, Invocation& invocation) {
-  auto projects = ask_server(invocation, "cli-list-projects-context", [](ServerClient& server) {
-                    return server.get_json<admin::ProjectList>("/admin/projects");
-                  }).projects;
+  auto projects = ask_server(invocation, "cli-list-projects-context", readable_projects);
   const std::string_view only = text::trim(args.workspace ? *args.workspace : std::string_view());
   std::erase_if(projects, [&](const auto& project) { return !only.empty() && project.workspace_name != only; });
   std::ranges::sort(projects, {}, [](const auto& project) {

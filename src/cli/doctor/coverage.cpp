@@ -39,6 +39,7 @@ Counts ask_server(const CoverageQuestion& question, Coverage& coverage,
       command_scope(invocation, server, question.workspace, question.project);
   coverage.workspace = scope.workspace;
   coverage.project = scope.project;
+  coverage.why = scope.why;
   ask_coordinate(coverage.coordinate, scope.workspace, scope.project, server);
   Counts counts;
   if (scope.is_new) return counts;

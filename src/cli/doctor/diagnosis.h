@@ -19,6 +19,7 @@
 #include "cli/doctor/status_report.h"
 #include "cli/line/invocation.h"
 #include "core/agent_kind.h"
+#include "store/sessions/project_of_work.h"
 
 namespace orvane::cli {
 
@@ -86,6 +87,7 @@ struct Coverage {
   std::uint32_t since_days = 0;
   bool is_named = false;                 // by an option, not by the working directory
   std::optional<std::string> problem{};  // why the server's counts are missing
+  std::optional<work::Reason> why{};     // the project is that of the working directory
   bool is_ambiguous = false;             // as several projects answer to the name
   std::vector<Row> rows{};               // what is uncaptured first
   Coordinate coordinate{};

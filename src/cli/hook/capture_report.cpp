@@ -71,6 +71,8 @@ std::string capture_report(const CaptureCheck& check) {
   report["server_resolution"] = chosen    ? "marker"
                                 : refused ? record::name(refused->reason)
                                           : "install-default";
+  if (check.event.project.has_unusable_route())
+    report["home_routes_error"] = "a [routes...] table of ~/.orvane.toml can't be used: nothing is sent until it is mended";
   if (check.has_other_owner) report["external_capture"] = true;
   return json::write(report) + "\n";
 }

@@ -91,6 +91,7 @@ JudgedEvent judge_event(AgentEvent& event, const JudgeOptions& options) {
     if (const auto checkout = checkout_of_files(reach.files, directory, env))
       event.directory = *checkout;
   find_project(judged, event, directory, last, options);
+  if (judged.project.has_unusable_route()) record.disposition = Disposition::drop;
 
   if (record.disposition == Disposition::metadata_only) {
     // The server can't tell from what is left whose work it was.

@@ -325,6 +325,7 @@ bool is_json_not_found(const std::exception& error) {
   return refusal && comes_from_route(*refusal);
 }
 
+bool is_not_found(const std::exception& error) { return refusal_in(error, 404) != nullptr; }
 bool is_unauthorized(const std::exception& error) { return refusal_in(error, 401) != nullptr; }
 bool is_forbidden(const std::exception& error) { return refusal_in(error, 403) != nullptr; }
 

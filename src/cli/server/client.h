@@ -165,6 +165,8 @@ bool server_transport_failed(const std::exception& error);
 bool is_unknown_route(const std::exception& error);
 // ...and from the route itself: there is no such page, session, ...
 bool is_json_not_found(const std::exception& error);
+// The same, or there is no such route.
+bool is_not_found(const std::exception& error);
 // The server wants a token, or another one.
 bool is_unauthorized(const std::exception& error);
 // Only others may ask that.

@@ -61,7 +61,8 @@ CommandScope command_scope(const Invocation& invocation, ServerClient& server,
     scope = {{known.workspace, known.project},
              known.project_id.value_or(known.project),
              !known.project_id,
-             known.directory.value_or("")};
+             known.directory.value_or(""),
+             known.why};
   }
 
   const bool names_workspace =

@@ -12,6 +12,7 @@
 #include "cli/checkout/event_project.h"
 #include "cli/line/invocation.h"
 #include "cli/server/client.h"
+#include "store/sessions/project_of_work.h"
 
 namespace orvane::cli {
 
@@ -23,6 +24,8 @@ struct CommandScope : ProjectNames {
   // is empty where a marker names the project.
   bool is_new = false;
   std::string directory{};
+  // Which sign led there, where the server was asked.
+  std::optional<work::Reason> why{};
 };
 
 // What the options `--workspace` and `--project` say. For the rest, the server says to which project the

@@ -1,7 +1,6 @@
 #include "cli/workstreams/known_checkouts.h"
 
 #include <algorithm>
-#include <fmt/format.h>
 #include <functional>
 #include <system_error>
 

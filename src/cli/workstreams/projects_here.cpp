@@ -4,7 +4,6 @@
 #include <system_error>
 #include <tuple>
 
-#include "admin/projects.h"
 #include "base/end_signals.h"
 #include "base/error.h"
 #include "base/files.h"
@@ -12,6 +11,7 @@
 #include "base/toml_document.h"
 #include "base/uuid.h"
 #include "cli/agents/skills.h"
+#include "cli/server/project_list.h"
 #include "cli/workstreams/earlier_work.h"
 #include "core/routing.h"
 
@@ -65,19 +65,18 @@ std::vector<fs::path> scan(const fs::path& root) {
   return found;
 }
 
-// Only who runs the server may ask for them.
 void add_numbers(std::vector<LocalProject>& projects, ServerClient& server) {
-  admin::ProjectList known;
+  std::vector<projects::Summary> known;
   try {
-    known = server.get_json<admin::ProjectList>("/admin/projects");
+    known = readable_projects(server);
   } catch (const std::exception& error) {
     if (!server_rejected(error)) throw;
   }
   for (LocalProject& each : projects) {
-    const auto summary = std::ranges::find_if(known.projects, [&](const projects::Summary& one) {
+    const auto summary = std::ranges::find_if(known, [&](const projects::Summary& one) {
       return each.project.id && one.project_id == each.project.id->text();
     });
-    if (summary == known.projects.end()) continue;
+    if (summary == known.end()) continue;
     each.page_count = summary->page_count;
     each.last_updated = summary->last_updated;
     if (const auto time = parse_rfc3339(summary->last_updated.value_or(""))) each.last_used = *time;

@@ -1,5 +1,5 @@
 // Where a name and a checkout's repository lead among the projects of a workspace, for people who
-// wonder. Whoever wants the project itself asks project_lookup.h.
+// wonder. Whoever wants the project itself asks lookup.h.
 #pragma once
 
 #include <cstdint>

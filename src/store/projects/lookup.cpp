@@ -1,12 +1,9 @@
 #include "store/projects/lookup.h"
 
 #include <algorithm>
-#include <filesystem>
 #include <functional>
-#include <system_error>
 
 #include "base/log.h"
-#include "core/directory_path.h"
 #include "core/project_names.h"
 #include "store/projects/successor.h"
 #include "store/projects/workspaces.h"

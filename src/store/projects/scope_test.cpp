@@ -1,7 +1,6 @@
 #include "store/projects/scope.h"
 
 #include <gmock/gmock.h>
-#include <sqlite3.h>
 
 #include "core/project_names.h"
 #include "store/projects/exact_scope.h"

@@ -234,6 +234,16 @@ class Deciding {
   std::optional<Project> closed_beside() {
     if (worker_.is_one_of_many())
       if (auto closed = former_work::closed_here(db_, worker_, spot_of(place_))) return closed;
+    // In whatever workspace the repository's project is.
+    static const std::string sql =
+        fmt::format("{} WHERE p.identity = ?1 AND p.identity <> '' AND p.access_mode = 'restricted'", projects::select);
+    if (is_known_by_repository(place_))
+      for (const db::Row& row : db_.query(sql, place_.identity->text))
+        if (Project each = projects::from_row(row); may(each, Access::write)) return each;
+    const auto workspace = workspaces::find(db_, workspace_);
+    if (workspace && !place_.origin.empty())
+      for (Project& each : projects::around(db_, *workspace, place_.origin, ground_.home))
+        if (is_closed(each) && may(each, Access::write)) return std::move(each);
     // It is for its maker alone.
     if (ground_.new_projects == AccessMode::restricted) return std::nullopt;
     const auto repository = is_known_by_repository(place_) ? place_.identity : std::nullopt;

@@ -38,6 +38,7 @@ struct Place {
   // other working trees are the same.
   std::string repository{};
   std::string repository_id{};  // of that folder, whatever it is called
+  std::string origin{};         // the folder from which it was cloned
   std::optional<RepositoryIdentity> identity{};
   // The checkout's marker file names the project.
   bool is_marked = false;

@@ -202,6 +202,23 @@ TEST_F(ProjectOfWorkTest, ARepositoryKeepsItsProjectWhenItGetsARemote) {
   EXPECT_EQ(projects::all(db).size(), 1);
 }
 
+// A machine that joins a shared wiki knows nothing of the moves on the others.
+TEST_F(ProjectOfWorkTest, ARepositoryIsFoundInWhateverWorkspaceItsProjectIs) {
+  const Place till{.directory = "/srv/till", .identity = remote("host/acme/till"), .takes_repository_name = true};
+  const Scope moved = add_project("work", {.name = "till", .identity = till.identity});
+  EXPECT_EQ(found(till), "work/till");
+  Place chosen = till;
+  chosen.workspace = "own";
+  EXPECT_EQ(found(chosen), "own/acme-till") << "where somebody says so";
+
+  // The other machine did not know, either: its new project arrives where the old one was.
+  projects::Project before = *projects::get(db, moved.project);
+  before.workspace_name = "default";
+  projects::note_successor(db, before, moved.project);
+  add_project("default", {.name = "till", .identity = till.identity});
+  EXPECT_EQ(found(till), "work/till");
+}
+
 TEST_F(ProjectOfWorkTest, AForkHasAProjectOfItsOwn) {
   const auto checkout = [&](const char* repository) {
     return found({.directory = "/srv/api", .identity = remote(repository), .takes_repository_name = true});
@@ -279,6 +296,10 @@ TEST_F(ProjectOfWorkTest, WhatIsClosedStaysClosed) {
   const auto clone = [](std::string path, std::string_view repository) {
     return Place{.directory = path, .repository = path, .identity = remote(std::string(repository)), .takes_repository_name = true};
   };
+  const auto in = [](const char* workspace, Place place) {
+    place.workspace = workspace;
+    return place;
+  };
   const auto marked = [](std::string path, std::string project) {
     return Place{.directory = path, .project = project, .is_marked = true};
   };
@@ -305,6 +326,12 @@ TEST_F(ProjectOfWorkTest, WhatIsClosedStaysClosed) {
        marked("/c/bank", "loan"), "acme-loan"},
       {"dan has a repository of that name", clone("/a/lend", "h/acme/lend"), {{&dan, clone("/d/lend", "h/dan/lend")}}, cleo,
        marked("/c/lend", "lend"), "acme-lend"},
+      {"dan claims it where nobody has it", in("fin", clone("/a/tax", "h/acme/tax")),
+       {{&dan, in("default", clone("/d/tax", "h/acme/tax"))}}, cleo, clone("/c/tax", "h/acme/tax"), "tax-2"},
+      {"dan claims another address", clone("/a/tip", "h/acme/tip"), {{&dan, clone("/d/tip", "alias/acme/tip")}}, cleo,
+       clone("/c/tip", "alias/acme/tip"), "tip-2"},
+      {"a clone of the folder", folder("/a/fine"), {}, cleo,
+       {.directory = "/c/mine", .repository = "/c/mine", .origin = "/a/fine"}, "mine"},
       {"the marker file is gone", marked("/a/staff", "staff"), {{&cleo, marked("/c/office", "staff")}}, cleo,
        folder("/c/office"), "office"},
   };

@@ -790,6 +790,16 @@ cli-status-no-files = { "  " }data:       { $path } holds no database yet
 cli-doctor-server = ✓ the server at { $url } answers
 cli-doctor-identity = · it knows you as { $name } ({ $level })
 cli-doctor-connected = ✓ connected: { $agents }
+cli-doctor-place = · work in this directory belongs to { $project }{ $why ->
+        [chosen] , which was chosen for it
+        [run] , which was chosen for this run
+        [repository] : the project has this repository
+        [name] : a marker file says so
+        [earlier_work] , where your earlier work in this repository is
+        [folder] : the project has this folder, or one of that name
+        [closed_work] : a new project, for the same people as the closed one in which you work here
+       *[other] : a new project
+    }
 cli-doctor-coverage = · sessions of { $project }, on this machine/in the memory: { $counts }
 cli-doctor-mixed-capture = · { $count } session(s) of { $agent } were reported by orvane's hooks and by another program
 cli-doctor-collision = · { $reason ->

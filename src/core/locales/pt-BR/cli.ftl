@@ -794,6 +794,16 @@ cli-status-no-files = { "  " }dados:      { $path } ainda não tem banco de dado
 cli-doctor-server = ✓ o servidor em { $url } responde
 cli-doctor-identity = · ele conhece você como { $name } ({ $level })
 cli-doctor-connected = ✓ conectados: { $agents }
+cli-doctor-place = · o trabalho neste diretório pertence a { $project }{ $why ->
+        [chosen] , que foi escolhido para ele
+        [run] , que foi escolhido para esta execução
+        [repository] : o projeto tem este repositório
+        [name] : um arquivo de marcação diz isso
+        [earlier_work] , onde está o seu trabalho anterior neste repositório
+        [folder] : o projeto tem esta pasta, ou uma com esse nome
+        [closed_work] : um projeto novo, para as mesmas pessoas do projeto fechado em que você trabalha aqui
+       *[other] : um projeto novo
+    }
 cli-doctor-coverage = · sessões de { $project }, nesta máquina/na memória: { $counts }
 cli-doctor-mixed-capture = · { $count } sessão(ões) de { $agent } foram relatadas pelos hooks do orvane e por outro programa
 cli-doctor-collision = · { $reason ->
