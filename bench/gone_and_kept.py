@@ -38,6 +38,8 @@ class Storm:
         self.pages = {}     # the project that has it, by the word
         self.sessions = {}  # its project and words, by the session's id
         self.purged = set()
+        self.joined = {}    # projects that others have taken in, by those
+        self.gone = set()   # projects
         self.backups = []   # with what there was then
         self.changing = threading.Lock()  # agents write beside everything but the account of it
         self.count = 0
@@ -120,6 +122,7 @@ class Storm:
         for said, owner in self.pages.items():
             if owner == one["id"]:
                 self.pages[said] = into["id"]
+        self.joined[into["id"]] = self.joined.get(into["id"], set()) | self.joined.pop(one["id"], set()) | {one["id"]}
         return True
 
     def rename(self, places):
@@ -140,6 +143,11 @@ class Storm:
         self.purged |= gone | {self.sessions.pop(session) for session in inside}
         for said in gone:
             del self.pages[said]
+        self.gone |= self.joined.pop(place["id"], set()) | {place["id"]}
+        # A backup may have what was not there any more.
+        for _, pages, sessions, places, _ in self.backups:
+            self.purged |= {said for said, owner in pages.items() if owner in self.gone}
+            self.purged |= {said for session, said in sessions.items() if places.get(session) in self.gone}
         return True
 
     def purge_session(self, places):
@@ -153,7 +161,10 @@ class Storm:
 
     def back_up(self, _):
         archive = os.path.join(self.directory, f"{len(self.backups)}.tar.gz")
-        before = dict(self.pages), dict(self.sessions)
+        places = {session: place["id"] for place in self.projects() for session in self.sessions_in(place["id"])}
+        found = self.find_pages()
+        pages = {said: owner or found.get(said, [None])[0] for said, owner in self.pages.items()}
+        before = pages, dict(self.sessions), places, dict(self.joined)
         mover = threading.Thread(target=lambda: [self.move(self.projects()) for _ in range(5)])
         mover.start()
         made = self.run("backup", "-o", archive)
@@ -165,7 +176,8 @@ class Storm:
     def bring_back(self, _):
         if not self.backups:
             return False
-        archive, pages, sessions = random.choice(self.backups)
+        archive, pages, sessions, _, self.joined = random.choice(self.backups)
+        self.joined = dict(self.joined)
         self.server.stop()
         restored = self.run("restore", archive, "--force")
         self.start()
