@@ -21,7 +21,8 @@ namespace {
 std::vector<Prompt> prompts(db::Connection& db, const Project& project, bool is_interactive_only) {
   // The plus makes SQLite take the index of prompts.
   static const std::string statement =
-      "SELECT o.session_id, o.body, s.actor_user, o.created_at, o.id, o.trust_class <> 'operator_authored'"
+      "SELECT o.session_id, o.body, s.actor_user, o.created_at, o.id,"
+      " o.trust_class <> 'operator_authored'"
       " FROM observations o JOIN projects p ON p.id = o.project_id LEFT JOIN sessions s ON s.id = o.session_id"
       " WHERE +o.workspace_id = ?1 AND o.project_id = ?2 AND o.kind = 'user-prompt' AND o.id >= ?3"
       " AND (NOT ?4 OR s.origin IS NOT 'automation') AND " +
