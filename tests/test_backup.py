@@ -44,6 +44,13 @@ class BackupTest(TestCase):
         self.assertNotIn("wiki/passwd.md", names)
         self.assertNotIn("backup.unfinished", os.listdir(self.data("data")))
 
+        # A file that others may read stays one. What is protected is not replaced, and no folder is.
+        os.chmod(archive, 0o640)
+        self.checked("backup", "--to", archive)
+        self.assertEqual(stat.S_IMODE(os.stat(archive).st_mode), 0o640)
+        folder = self.run_program("--data-dir", self.data("data"), "backup", "--to", self.data("backups"))
+        self.assertIn("output path is a directory", folder.stderr)
+
         # What cannot be fetched leaves an earlier backup alone.
         server.stop()
         failed = self.run_program("--data-dir", self.data("data"), "backup", "-o", archive)
@@ -148,13 +155,20 @@ class BackupTest(TestCase):
                 for top in ("wiki", "db") for folder, _, names in os.walk(self.data("data/" + top)) for name in names}
 
     def test_a_lost_database_is_made_anew_and_reset_begins_anew(self):
+        self.checked("auth", "enable")
         server = self.start_server()
         self.write("notes/plan.md", "sell apples")
+        self.write("notes/plan.md", "sell quokkas", project="client")
+        archive = self.data("a.tar.gz")
+        self.checked("backup", "-o", archive)
+        self.checked("purge-project", "--project", "client", "--confirm")
         server.stop()
         self.assertIn("non-empty SQLite store (workspaces=1", self.run_program(
             "--data-dir", self.data("data"), "reindex").stderr)
         os.rename(self.data("data/db"), self.data("db-lost"))
         self.assertIn("reindexed 1 pages across", self.checked("reindex"))
+        # What was purged before that stays gone.
+        self.assertIn("1 purged project(s)", self.checked("restore", archive, "--force"))
         self.start_server()
         self.assertIn("sell apples", self.checked("read-page", "--project", "shop", "notes/plan.md"))
         self.servers[-1].stop()

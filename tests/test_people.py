@@ -58,6 +58,19 @@ class WithPeople(harness.TestCase):
 
 
 class PeopleTest(WithPeople):
+    def test_who_was_shut_out_stays_out_when_the_database_is_lost(self):
+        server = self.start_server(**self.settings)
+        self.add(server, "ann", "the word of ann", role="root")
+        self.add(server, "ben", "the word of ben")
+        self.assertEqual(server.request("POST", "/admin/users/ben/disable", headers=ROOT)[0], 200)
+        server.stop()
+        os.rename(os.path.join(server.data_dir, "db"), os.path.join(server.data_dir, "db-damaged"))
+        # One without a token of its own would let everybody in who finds no accounts.
+        server = self.start_server(**{**self.settings, "ORVANE_AUTH_TOKEN": ""})
+        self.assertEqual(Browser(server).ask("GET", "/api/v1/workspaces")[0], 401)
+        self.assertEqual(Browser(server).sign_in("ben", "the word of ben")[0], 401)
+        self.assertEqual(Browser(server).sign_in("ann", "the word of ann")[0], 200)
+
     def test_the_first_root_signs_in_and_chooses_a_password(self):
         first = "first password"
         server = self.start_server(ORVANE_AUTH__INITIAL_ROOT_PASSWORD=first)

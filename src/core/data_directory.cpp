@@ -14,6 +14,7 @@ std::span<const Entry> entries() {
       {"hook-spool", on_its_way},
       {"runs", on_its_way},
       {wiki_is_open, bearings},
+      {kept_tables, bearings},
       {"wiki.history", bearings},
       {"hook-state", told_before},
       {"session-projects", told_before},

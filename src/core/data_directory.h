@@ -41,6 +41,7 @@ void wipe(const std::filesystem::path& path);
 
 constexpr std::string_view wiki = "wiki";
 constexpr std::string_view database = "db";  // its folder
+constexpr std::string_view kept_tables = "db.kept";  // see store/kept_tables.h
 constexpr std::string_view config = "config.toml";
 constexpr std::string_view config_of_backup = "config.toml.from-backup";
 // Exists while the wiki is open: see Wiki.

@@ -12,6 +12,7 @@
 #include "base/json.h"
 #include "base/log.h"
 #include "base/text.h"
+#include "core/conversation.h"
 #include "core/reading.h"
 #include "core/secrets/base64_texts.h"
 #include "core/secrets/known_secrets.h"
@@ -151,9 +152,15 @@ std::size_t end_of_value(std::string_view text, std::size_t from, std::size_t to
   return std::min(next_end, to);
 }
 
-// Whatever is longer is no name of anything. The bound keeps the search linear, as it goes on within what was
-// no secret.
+// Whatever is longer is no name of anything: it is a secret if it is one unbroken word, as cookies are, and else a text.
+// The bound keeps the search linear, as it goes on within what was no secret.
 constexpr std::size_t longest_judged = 400;
+
+// Whoever takes too much for a secret loses a line at worst, and no page. Only private keys have several lines, and what
+// people's own patterns say.
+bool may_have_lines(const SecretPattern& pattern) {
+  return pattern.label() == "private_key" || pattern.label() == "custom";
+}
 
 // Whether it is a placeholder, or a piece of one: what was cleaned before stays as it is.
 bool is_placeholder(std::string_view text, std::size_t begin, std::size_t end) {
@@ -180,6 +187,7 @@ Matches search(const SecretPattern& pattern, std::string_view text,
 
   Matches matches;
   const auto add = [&](std::size_t begin, std::size_t end, std::string_view label) {
+    if (!may_have_lines(pattern)) end = begin + std::min(end - begin, text.substr(begin, end - begin).find_first_of("\r\n"));
     if (is_placeholder(text, begin, end)) return;
     matches.push_back({is_escaped(text, begin) ? begin - 1 : begin, end_of_escape(text, end), &pattern, label});
   };
@@ -208,10 +216,16 @@ Matches search(const SecretPattern& pattern, std::string_view text,
     }
     const std::size_t next = at + 1;
     at = std::max({next, place(found[0].end()), place(secret.end())});
+    if (const std::size_t line = std::string_view(secret).find_first_of("\r\n"); line != std::string_view::npos && !may_have_lines(pattern)) {
+      secret = secret.substr(0, line);
+      at = std::max(next, place(secret.end()));
+    }
     if (secret.empty() || may_stay(std::string(secret))) continue;
-    if (pattern.judge() && secret.size() <= longest_judged) {
+    if (pattern.judge()) {
       const std::size_t from = place(found[0].begin()), begin = place(secret.begin()), end = place(secret.end());
-      if (!pattern.judge()(text.substr(from, begin - from), secret, text.substr(end))) {
+      const bool is_secret = secret.size() > longest_judged ? std::string_view(secret).find_first_of(" \t") == std::string_view::npos
+                                                            : pattern.judge()(text.substr(from, begin - from), secret, text.substr(end));
+      if (!is_secret) {
         // What it was taken for may hold the next one.
         const std::size_t value = begin > from ? begin : text.find_first_of("=:", from) + 1;
         at = std::clamp(value, next, at);
@@ -352,16 +366,16 @@ void join_lines(std::vector<std::size_t>& lines, std::string_view text, const Ma
   lines = std::move(joined);
 }
 
-// One pass. `lines` may be null; see Sanitizer. `last` goes from one pass over a text to the next: looking for the
+// One pass. `known` has what was found before, and gets the rest. `lines` may be null; see Sanitizer. `last` goes from one pass over a text to the next: looking for the
 // signs of all patterns takes as long as all else.
-std::string clean_once(std::string_view text, std::optional<SearchedText>& last, std::vector<std::size_t>* lines,
+std::string clean_once(std::string_view text, secrets::KnownSecrets& known, std::optional<SearchedText>& last,
+                       std::vector<std::size_t>* lines,
                        std::span<const std::shared_ptr<const SecretPattern>> extra_patterns,
                        const std::vector<std::string>& allowlist) {
   std::string result(text);
   if (lines) lines->assign(1 + static_cast<std::size_t>(std::ranges::count(text, '\n')), 1);
   SearchedText searched = last ? last->again(result) : SearchedText(result);
   Matches matches;
-  secrets::KnownSecrets known;
   const auto look_for = [&](const SecretPattern& pattern) {
     std::ranges::copy(searched.find(pattern, allowlist), std::back_inserter(matches));
   };
@@ -369,7 +383,7 @@ std::string clean_once(std::string_view text, std::optional<SearchedText>& last,
     if (matches.empty()) return;
     if (lines) join_lines(*lines, result, matches);
     for (const Match& match : matches)
-      known.add(std::string_view(result).substr(match.begin, match.end - match.begin), *match.pattern, match.label);
+      known.add(result, {match.begin, match.end, match.label}, *match.pattern);
     result = with_placeholders(result, std::exchange(matches, {}));
     searched = searched.after_replacing(result);
   };
@@ -387,7 +401,7 @@ std::string clean_once(std::string_view text, std::optional<SearchedText>& last,
   }
   const auto look_into = [&](const secrets::HiddenText& hidden, std::string_view label) {
     std::optional<SearchedText> none;
-    if (clean_once(hidden.decoded, none, nullptr, extra_patterns, allowlist) != hidden.decoded)
+    if (clean_once(hidden.decoded, known, none, nullptr, extra_patterns, allowlist) != hidden.decoded)
       matches.push_back({hidden.begin, hidden.end, &BuiltInPatterns::instance().values.front(), label});
   };
   for (const secrets::HiddenText& hidden : secrets::find_base64_texts(result)) look_into(hidden, "base64");
@@ -422,14 +436,17 @@ Sanitizer::Sanitizer(const std::vector<std::string>& extra_patterns,
 
 std::string Sanitizer::clean(std::string_view text, std::vector<std::size_t>* lines) const {
   std::optional<SearchedText> last;
-  std::string result = clean_once(text, last, lines, extra_patterns_, allowlist_);
+  secrets::KnownSecrets own;
+  secrets::KnownSecrets* const shared = Conversation::known_here();
+  secrets::KnownSecrets& known = shared ? *shared : own;
+  std::string result = clean_once(text, known, last, lines, extra_patterns_, allowlist_);
   if (result == text) return result;
   // Where something was taken out, its neighbours may look different now. Whoever cleans the text again is to find
   // nothing more.
   constexpr int most_rounds = 4;
   for (int round = 1; round < most_rounds; ++round) {
     std::vector<std::size_t> joined;
-    std::string again = clean_once(result, last, lines ? &joined : nullptr, extra_patterns_, allowlist_);
+    std::string again = clean_once(result, known, last, lines ? &joined : nullptr, extra_patterns_, allowlist_);
     if (again == result) break;
     result = std::move(again);
     if (!lines) continue;

@@ -4,6 +4,7 @@
 
 #include "base/json.h"
 #include "core/account.h"
+#include "core/conversation.h"
 
 namespace orvane {
 namespace {
@@ -59,6 +60,41 @@ TEST(SanitizerTest, SecretsAreReplacedByTheirKind) {
       {key_begin + "\n" + x(64) + "\nrest", "[REDACTED:private_key]\nrest"},
       {"1→" + key_begin + "\n2→" + x(64) + "\n3→" + x(64), "1→[REDACTED:private_key]"},
   });
+}
+
+// Whatever is taken for a secret ends with its line, so that no mistake costs a page.
+TEST(SanitizerTest, TextsThatSpeakOfSecretsStayWhole) {
+  std::string steps;
+  for (int i = 1; i <= 60; ++i) steps += fmt::format("{}. Look at the orders of day {}.\n", i, i);
+  const std::string checksum = "4f9e8d7c6b5a49382716f5e4d3c2b1a04f9e8d7c6b5a49382716f5e4d3c2b1a0";
+  for (const std::string& text :
+       {"<details>\nUse `curl -H 'Authorization: Bearer <token>' https://api.example.com/orders`.\n" + steps + "</details>",
+        "<context>\ntool login <password>\n" + steps + "</context>",
+        "The file begins with `" + key_begin + "`.\n" + steps + "The file ends with `" + key_end + "`.",
+        "CHECKSUMS\n  puma (6.4.2) sha256=" + checksum + "\n  rails (7.1.2) sha256=" + checksum + "\n",
+        std::string("parser.add_argument(\n    \"--token\",\n    type=str,\n    help=\"Yours\")")})
+    EXPECT_EQ(Sanitizer().clean(text), text);
+}
+
+TEST(SanitizerTest, ASecretIsKnownInItsWholeConversation) {
+  const std::string password = "Sommer" + std::string("regen42"), key = "9f8e7d6c5b4a3928" + std::string("1706f5e4d3c2b1a0");
+  const std::string later = "connecting as ana with " + password + " and " + key;
+  const auto clean_in = [](std::string_view who, std::string_view session, std::string_view text) {
+    const Conversation conversation(who, session);
+    return Sanitizer().clean(text);
+  };
+  EXPECT_EQ(clean_in("ana", "s-1", later), later);
+  clean_in("ana", "s-1", "the login is ana, password " + password);
+  clean_in("ana", "s-1", "API_KEY=" + key + " ./import.sh");
+  EXPECT_TRUE(Conversation("ana", "s-1").knows_secrets());
+  EXPECT_EQ(clean_in("ana", "s-1", later), "connecting as ana with [REDACTED:password] and [REDACTED:password]");
+  // Whoever tries out words elsewhere learns nothing.
+  EXPECT_EQ(clean_in("ben", "s-1", later), later);
+  EXPECT_EQ(clean_in("ana", "s-2", later), later);
+  EXPECT_EQ(Sanitizer().clean(later), later);
+  // The name of a user and a database stays one, whatever the password is.
+  clean_in("ana", "s-1", "postgres://shop2027:shop2027@db/shop2027");
+  EXPECT_EQ(clean_in("ana", "s-1", "the database shop2027 is up"), "the database shop2027 is up");
 }
 
 TEST(SanitizerTest, ANameTellsShortAndOddSecrets) {

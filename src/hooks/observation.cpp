@@ -115,6 +115,12 @@ Texts texts_of(const Event& event, const Config& config) {
 observations::NewObservation observation_of(const Event& event, const Config& config,
                                             const Sanitizer& sanitizer) {
   const Texts texts = texts_of(event, config);
+  if (event.kind == HookEvent::post_tool_use) {
+    // Programs print the password that they were given: from now on it is known.
+    constexpr std::size_t longest_command = 4096;
+    if (const auto call = read_tool_call(event.payload); call && call->input)
+      sanitizer.clean(text::first_bytes(json::write(*call->input), longest_command));
+  }
   return {.kind = event.kind,
           .title = clean_title(sanitizer, texts.title),
           .body = kept_body(event.kind, texts.body, sanitizer),

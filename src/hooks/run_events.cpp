@@ -6,6 +6,7 @@
 
 #include "base/text.h"
 #include "core/clean_text.h"
+#include "core/conversation.h"
 
 namespace orvane::hooks {
 namespace {
@@ -16,9 +17,8 @@ using workstreams::NewEvent;
 constexpr std::size_t longest_id = 512;
 constexpr std::string_view own_events = "managed-run:";
 
-std::vector<NewEvent> clean(std::vector<NewEvent> events, const managed_runs::Run& run, const std::string& session,
-                            const Sanitizer& sanitizer) {
-  for (NewEvent& event : events) {
+void check(const std::vector<NewEvent>& events, const managed_runs::Run& run, const std::string& session) {
+  for (const NewEvent& event : events) {
     if (event.event_id.starts_with(own_events)) throw UnfitEvent("reserved workstream event id");
     if (text::is_blank(event.event_id) || event.event_id.size() > longest_id)
       throw UnfitEvent("invalid workstream event id");
@@ -26,6 +26,11 @@ std::vector<NewEvent> clean(std::vector<NewEvent> events, const managed_runs::Ru
       throw UnfitEvent(fmt::format("event {} agent does not match managed run", event.event_id));
     if (event.native_session_id != session)
       throw UnfitEvent(fmt::format("event {} native session does not match managed run", event.event_id));
+  }
+}
+
+std::vector<NewEvent> clean(std::vector<NewEvent> events, const Sanitizer& sanitizer) {
+  for (NewEvent& event : events) {
     event.content = clean_body(sanitizer, event.content);
     if (event.source_record_id) event.source_record_id = clean_event_text(sanitizer, *event.source_record_id);
     if (event.role) event.role = clean_event_text(sanitizer, *event.role);
@@ -78,9 +83,13 @@ managed_runs::Yield yield_of(FinishRun finish, const managed_runs::Run& run, con
   if (finish.native_session_id) check_native_session_id(sanitizer, *finish.native_session_id);
   const std::string session =
       finish.native_session_id ? *finish.native_session_id : run.session.value_or("unresolved:" + run.id.text());
+  check(finish.events, run, session);
+  const Conversation conversation(run.owner.value_or(""), session);
+  std::vector<NewEvent> events = clean(finish.events, sanitizer);
+  if (conversation.knows_secrets()) events = clean(std::move(finish.events), sanitizer);  // those before it was told, too
   managed_runs::Yield yield{.session = finish.native_session_id,
                             .source_cursor = finish.source_cursor,
-                            .events = clean(std::move(finish.events), run, session, sanitizer),
+                            .events = std::move(events),
                             .is_complete = finish.complete,
                             .exit_code = finish.exit_code};
   if (finish.complete) std::ranges::move(closing_events(finish, run, session, sanitizer), std::back_inserter(yield.events));

@@ -1,8 +1,10 @@
 #include "hooks/tracker.h"
 
+#include <algorithm>
 #include <fmt/format.h>
 
 #include "base/log.h"
+#include "core/conversation.h"
 #include "core/directory_path.h"
 #include "hooks/observation.h"
 #include "hooks/session_name.h"
@@ -169,16 +171,23 @@ void Tracker::process(std::span<const Event> events, const Caller& caller,
                       const std::stop_token& stop, std::vector<Outcome>& outcomes) {
   // Others wait for the writer meanwhile.
   constexpr std::size_t most_in_transaction = 64;
-  while (!events.empty() && !stop.stop_requested()) {
-    std::vector<Arrival> arrivals;
+  std::vector<Arrival> arrivals;
+  for (const Event& event : events) arrivals.push_back(arrival_of(event, caller));
+  // What one of them tells to be a secret may stand in those before it.
+  const std::string who = caller.actor.identity_key().value_or("");
+  const auto may_show_secret = [&](const Event& event) { return Conversation(who, event.session).knows_secrets(); };
+  if (std::ranges::any_of(events, may_show_secret)) {
+    arrivals.clear();
+    for (const Event& event : events) arrivals.push_back(arrival_of(event, caller));
+  }
+  for (std::span<Arrival> left = arrivals; !left.empty() && !stop.stop_requested();) {
     // A page has to be written before its session goes on.
-    do {
-      arrivals.push_back(arrival_of(events.front(), caller));
-      events = events.subspan(1);
-    } while (!events.empty() && arrivals.size() < most_in_transaction &&
-             !asks_for_page(arrivals.back().event));
-    store(arrivals);
-    for (const Arrival& arrival : arrivals) {
+    std::size_t count = 1;
+    while (count < left.size() && count < most_in_transaction && !asks_for_page(left[count - 1].event)) ++count;
+    const std::span<Arrival> next = left.first(count);
+    left = left.subspan(count);
+    store(next);
+    for (const Arrival& arrival : next) {
       try {
         outcomes.push_back(finish(arrival));
       } catch (const sessions::OtherAgent&) {
@@ -192,6 +201,7 @@ Tracker::Arrival Tracker::arrival_of(const Event& event, const Caller& caller) c
   const bool has_operators = services_.auth.distinguishes_operators();
   const auto identity = caller.actor.identity_key();
   const Micros now = now_micros();
+  const Conversation conversation(identity.value_or(""), event.session);
   sessions::Event report = report_of(event, has_operators ? identity : std::nullopt, services_, now);
   const Micros occurred_at = report.observation.created_at.value_or(now);
   return {.event = event,

@@ -188,5 +188,15 @@ TEST_F(HandoffToolsTest, PeopleGetTheirOwnAndWhatIsShared) {
   EXPECT_EQ(as("anna", "memory_handoff_accept").at("handoff").at("owner_user"), "user:anna");
 }
 
+TEST_F(HandoffToolsTest, TheLastWordOfASessionCounts) {
+  for (const char* session : {"a", "b"}) begin_session(session, AgentKind::codex, "/srv/app");
+  for (const char* text : {"Noon", "Evening"}) call_from("a", "memory_handoff_begin", {{"summary", text}});
+  call_from("b", "memory_handoff_begin", {{"summary", "Beside"}});
+  std::vector<std::string> open;
+  const json::Value listed = call("memory_handoff_list");
+  for (const json::Value& handoff : listed.at("handoffs").as_array()) open.emplace_back(json::text_of(handoff, "summary"));
+  EXPECT_THAT(open, testing::UnorderedElementsAre("Evening", "Beside"));
+}
+
 }  // namespace
 }  // namespace orvane::mcp

@@ -1,5 +1,6 @@
 #include "mcp/page_tools.h"
 
+#include <algorithm>
 #include <fmt/format.h>
 
 #include "base/text.h"
@@ -8,6 +9,7 @@
 #include "core/page_path.h"
 #include "core/project_names.h"
 #include "store/learning/profile.h"
+#include "store/pages/listing.h"
 #include "store/sessions/sessions.h"
 
 namespace orvane::mcp {
@@ -58,6 +60,18 @@ PageProject existing(db::Connection& db, const scope::FullName& name, const Proj
   return {*std::move(found), is_profile(args)};
 }
 
+// Who hears only that the workspace is missing takes one that sounds likely, and founds a project there.
+void refuse_half_name(db::Connection& db, const ProjectArgs& args, const ToolContext& context) {
+  ResolvedScope meant;
+  try {
+    meant = scope_to_read(db, args, context);
+  } catch (const ScopeError&) {
+    return;
+  }
+  throw Error(Error::invalid_params, fmt::format("{}; there is workspace \"{}\", project \"{}\"",
+                                                 text_of(ScopeErrorKind::pair_required), meant.workspace, meant.project));
+}
+
 struct ProjectId {
   std::string workspace;
   Uuid project;
@@ -72,6 +86,20 @@ std::optional<ProjectId> project_id(const ProjectArgs& args) {
   const auto uuid = Uuid::parse(*id);
   if (!uuid) throw Error(Error::invalid_params, "invalid project_id: invalid uuid: " + *id);
   return ProjectId{*workspace, *uuid};
+}
+
+// But for a letter or two: "paymnets".
+bool reads_alike(std::string_view a, std::string_view b) {
+  constexpr std::size_t most_different = 2, shortest = 5;
+  const auto same = static_cast<std::size_t>(std::ranges::mismatch(a, b).in1 - a.begin());
+  const std::size_t length = std::min(a.size(), b.size());
+  a.remove_prefix(same);
+  b.remove_prefix(same);
+  while (!a.empty() && !b.empty() && a.back() == b.back()) {
+    a.remove_suffix(1);
+    b.remove_suffix(1);
+  }
+  return (a.empty() && b.empty()) || (length >= shortest && a.size() <= most_different && b.size() <= most_different);
 }
 
 void refuse_guess(const ResolvedScope& scope, const std::optional<Certainty>& wanted) {
@@ -95,6 +123,20 @@ std::string PageProject::path_of(std::string_view path, const ToolContext& conte
     throw Error(Error::invalid_params, "invalid path: " + *fault);
   return context.store.read(
       [&](db::Connection& db) { return pages::known_path(db, scope.ids, full); });
+}
+
+std::string similar_name(std::string_view path, const PageProject& project, const ToolContext& context) {
+  const auto name_of = [](std::string_view of) {
+    of = of.substr(of.rfind('/') + 1);  // npos + 1 is 0
+    return text::ascii_lower(of.ends_with(".md") ? of.substr(0, of.size() - 3) : of);
+  };
+  const std::string wanted = name_of(path);
+  const auto paths =
+      context.store.read([&](db::Connection& db) { return pages::paths(db, project.scope.ids, context.reader()); });
+  for (const std::string& each : paths)
+    if (each != path && reads_alike(wanted, name_of(each))) return fmt::format("; `{}` is there", each);
+  return !project.is_profile && path.starts_with(profile_directory)
+             ? R"(; pages of the cross-project profile need scope: "profile")" : "";
 }
 
 bool is_guessed(const ResolvedScope& scope) {
@@ -123,6 +165,7 @@ PageProject project_to_write(const ProjectArgs& args, const ToolContext& context
       return {scope::get_or_create(db, *shared, viewer), is_profile(args)};
     if (shared) return existing(db, *shared, args, context, Access::write);
     if (id) return {scope::by_id(db, id->workspace, id->project, viewer, Access::write)};
+    if (given(args.project) && !given(args.workspace)) refuse_half_name(db, args, context);
     return {scope::for_writing(
         db, {args.workspace, args.project, context.beginning}, viewer, context.active,
         options.creates ? std::optional(context.store.new_projects()) : std::nullopt)};
@@ -172,6 +215,9 @@ PageWrite page_from(const PageDraft& draft, Tier tier, std::string_view where) {
                             "of the page, and writing this would delete it. Change the page with memory_patch_page, "
                             "or read it again with a larger max_chars; nothing was written",
                             where));
+  if (const auto expiry = parse_expiry(draft.expires_at.value_or("")); expiry && *expiry <= now_micros())
+    throw Error(Error::invalid_params, fmt::format("{}expires_at {} has passed: it is {} now; nothing was written", where,
+                                                   *draft.expires_at, rfc3339(now_micros())));
   try {
     return page_of(draft, tier, where);
   } catch (const InvalidDraft& error) {

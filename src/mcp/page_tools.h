@@ -55,6 +55,9 @@ struct WriteOptions {
 PageProject project_to_write(const ProjectArgs& args, const ToolContext& context,
                              const WriteOptions& options = {});
 
+// "; `decisions/payments.md` is there", for callers that have `path` from memory. Empty where no page is called alike.
+std::string similar_name(std::string_view path, const PageProject& project, const ToolContext& context);
+
 // Whether the page is somebody else's. Who asks for it by its path gets what a search would show. The frontmatter is of
 // the file, where one was read.
 bool belongs_to_others(const Scope& project, std::string_view path, const ToolContext& context,

@@ -64,6 +64,28 @@ TEST_F(PageToolsTest, APageIsWrittenPatchedDeletedAndBroughtBack) {
   EXPECT_EQ(body("notes/plan.md"), "# The plan\n\n## Now\ntest\n");
 }
 
+TEST_F(PageToolsTest, AnswersTellWhatWasDone) {
+  const auto remove = [&](const char* path) { return call("memory_delete_page", {{"path", path}}); };
+  call("memory_write_page", {{"path", "decisions/payments.md"}, {"body", "# Payments\nBy card."}});
+  for (const char* path : {"decisions/paymnets.md", "payments.md", "decisions/Payments.md"}) {
+    EXPECT_EQ(remove(path).at("deleted"), false);
+    EXPECT_THAT(std::string(json::text_of(remove(path), "hint")), EndsWith("; `decisions/payments.md` is there"));
+  }
+
+  // Whoever adds to a page, or has read it, needs no word.
+  const json::Value longer = call("memory_write_page", {{"path", "decisions/payments.md"}, {"body", "# Payments\nBy card.\nOr cash."}});
+  EXPECT_EQ(longer.as_object().if_contains("replaced"), nullptr);
+  const json::Value other = call("memory_write_page", {{"path", "decisions/payments.md"}, {"body", "Ana decides."}});
+  EXPECT_EQ(other.at("replaced").at("page_id"), longer.at("page_id"));
+
+  const json::Value founded = call("memory_write_page", {{"workspace", "acme"}, {"project", "till"}, {"path", "a.md"}, {"body", "A"}});
+  EXPECT_EQ(json::text_of(founded, "created_project"), "acme/till");
+  EXPECT_THAT(std::string(call("memory_write_page", {{"project", "scratch"}, {"path", "a.md"}, {"body", "A"}}).as_string()),
+              EndsWith(R"(there is workspace "default", project "scratch")"));
+  EXPECT_THAT(std::string(call("memory_write_page", {{"path", "a.md"}, {"body", "A"}, {"expires_at", "2020-03-15"}}).as_string()),
+              StartsWith("expires_at 2020-03-15 has passed: it is 20"));
+}
+
 TEST_F(PageToolsTest, ThePageOfAPurgedSessionDoesNotComeBack) {
   const Uuid session = Uuid::generate();
   const std::string path = fmt::format("sessions/{}.md", session.text());

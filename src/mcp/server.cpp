@@ -6,6 +6,7 @@
 
 #include "base/embedded.h"
 #include "base/text.h"
+#include "core/conversation.h"
 #include "mcp/fallback_scope.h"
 #include "mcp/schema_flavor.h"
 #include "store/projects/projects.h"
@@ -45,23 +46,36 @@ json::Object identity() {
 json::Object capabilities() {
   return {{"tools", json::Object()}};
 }
-std::string_view instructions(bool is_full) {
-  return text::trim(embedded::text(is_full ? "mcp/instructions.md" : "mcp/instructions_brief.md"));
+// Whether the client has each tool that the line names.
+bool fits_profile(std::string_view line, ToolProfile profile) {
+  constexpr std::string_view opening = "`memory_";
+  for (std::size_t at = line.find(opening); at != line.npos; at = line.find(opening, at + 1))
+    if (!is_in_profile(profile, line.substr(at + 1, line.find('`', at + 1) - at - 1))) return false;
+  return true;
 }
 
-json::Object initialize(const json::Value& params, Peer& peer, bool is_full) {
+std::string instructions(std::optional<ToolProfile> profile) {
+  const bool is_full = profile == ToolProfile::full;
+  const std::string_view all = text::trim(embedded::text(is_full ? "mcp/instructions.md" : "mcp/instructions_brief.md"));
+  if (!profile || is_full) return std::string(all);
+  std::vector<std::string_view> lines = text::split(all, '\n');
+  std::erase_if(lines, [&](std::string_view line) { return !fits_profile(line, *profile); });
+  return fmt::format("{}", fmt::join(lines, "\n"));
+}
+
+json::Object initialize(const json::Value& params, Peer& peer, std::optional<ToolProfile> profile) {
   peer.introduce(json::text_of(member(params, "clientInfo"), "name"));
   const std::string_view wanted = json::text_of(params, "protocolVersion");
   return {{"protocolVersion", is_for_sessions(wanted) ? wanted : versions[0]},
           {"capabilities", capabilities()},
           {"serverInfo", identity()},
-          {"instructions", instructions(is_full)}};
+          {"instructions", instructions(profile)}};
 }
 
-json::Object discover(bool is_full) {
+json::Object discover(std::optional<ToolProfile> profile) {
   return {{"supportedVersions", known_versions()},
           {"capabilities", capabilities()},
-          {"instructions", instructions(is_full)}};
+          {"instructions", instructions(profile)}};
 }
 
 json::Object answer_with(std::string_view text, bool is_error) {
@@ -199,10 +213,9 @@ json::Object Server::answer(const Request& request) {
     refuse_unknown(*version);
   if (method == "tools/list") return list_tools(request);
   if (method == "tools/call") return call_tool(request);
-  const auto is_full = [&] { return profile_for(request) == ToolProfile::full; };
-  if (method == "server/discover") return discover(is_full());
+  if (method == "server/discover") return discover(profile_for(request));
   if (method == "initialize" && !request.is_self_contained)
-    return initialize(request.params, request.peer, is_full());
+    return initialize(request.params, request.peer, profile_for(request));
   if (method == "ping" && !request.is_self_contained) return {};
   // Some clients ask for everything that there could be, whatever the server says that it has.
   if (method == "prompts/list") return {{"prompts", json::Array()}};
@@ -247,6 +260,7 @@ json::Object Server::call_tool(const Request& request) {
                             record::name(*profile)));
   }
   ToolContext context = context_of(request);
+  const Conversation conversation(context.key.actor, context.key.session);
   const auto tool = std::ranges::find(tools_, name, &Tool::name);
   services_.active_projects.has_called();
   calls_.count(request.client(context.caller), tool != tools_.end() && tool->reads_only());

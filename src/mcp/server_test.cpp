@@ -114,6 +114,7 @@ TEST_F(McpServerTest, ShowsOnlyTheToolsOfTheProfile) {
   EXPECT_THAT(ask(list, &request), HasSubstr("memory_status"));
   for (const char* query : {"profile=core", "profile=full&profile=core"}) {
     request.query = query;
+    EXPECT_THAT(ask(R"({"id":1,"method":"initialize"})", &request), testing::Not(HasSubstr("memory_read_session_observations")));
     EXPECT_THAT(ask(list, &request), HasSubstr(R"("name":"memory_query")"));
     EXPECT_THAT(ask(list, &request), testing::Not(HasSubstr(R"("name":"memory_status")")));
     EXPECT_THAT(ask(call, &request),

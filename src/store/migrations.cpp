@@ -183,6 +183,7 @@ constexpr Migration migrations[] = {
     {132, "pages_have_owners"},
     {133, "handoffs_for_all"},
     {134, "each_person_settles_their_own"},
+    {135, "events_that_leave_ledgers"},
     {138, "pages_of_open_sessions"},
     {139, "conversations_begun_anew"},
     {140, "vectors_without_events"},

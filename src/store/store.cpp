@@ -65,7 +65,7 @@ void keep_temporary_files_in(const std::filesystem::path& folder) {
   static_cast<void>(is_set);
 }
 
-std::unique_ptr<db::Connection> open_for_writing(const std::filesystem::path& path) {
+std::unique_ptr<db::Connection> open_for_writing(const std::filesystem::path& path, KeptTables& kept) {
   if (files::create_private_file(path)) files::Directory(path.parent_path()).flush();
   auto db = std::make_unique<db::Connection>(path, db::Connection::Mode::create);
   db->script("PRAGMA busy_timeout = 5000");  // the first statement below may have to wait already
@@ -83,12 +83,16 @@ std::unique_ptr<db::Connection> open_for_writing(const std::filesystem::path& pa
   // A rebuilt table would otherwise take along every row that refers to it. Inside the migrations'
   // transactions the setting could not be changed.
   db->script("PRAGMA foreign_keys = OFF");
+  const bool is_new = migrations::applied_version(*db) == 0;
   migrations::run(*db);
+  if (is_new) kept.take_over(*db);
   db->script(
       "PRAGMA foreign_keys = ON;"
       "PRAGMA analysis_limit = 400;"
       "PRAGMA optimize;");
   migrations::complete_data(*db);
+  kept.watch(*db);
+  kept.save(*db);
   return db;
 }
 
@@ -183,10 +187,10 @@ Store Store::open_snapshot(const std::filesystem::path& data_dir) {
 }
 
 Store::Store(const std::filesystem::path& data_dir, AccessMode new_projects)
-    : path_(database_of(data_dir)), new_projects_(new_projects) {
+    : path_(database_of(data_dir)), new_projects_(new_projects), kept_(path_) {
   files::create_private_directories(path_.parent_path());
   std::unique_ptr<db::Connection> connection;
-  with_store_errors([&] { connection = open_for_writing(path_); });
+  with_store_errors([&] { connection = open_for_writing(path_, kept_); });
   database_ = files::file_at(path_);
   writer_ = std::thread([this, connection = std::move(connection)]() mutable {
     pthread_setname_np(pthread_self(), "orvane-writer");
@@ -391,6 +395,7 @@ void Store::write_until_closed(std::unique_ptr<db::Connection> connection) {
       write->answered.notify_one();  // under the lock: the caller's stack holds it
     }
     lock.unlock();
+    kept_.save(db);
     log_limit.keep(db);
     lock.lock();
   }

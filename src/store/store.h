@@ -30,6 +30,7 @@
 #include "base/sqlite.h"
 #include "store/access.h"
 #include "store/errors.h"
+#include "store/kept_tables.h"
 
 namespace orvane {
 
@@ -143,6 +144,7 @@ class Store {
   const std::filesystem::path path_;
   const AccessMode new_projects_;
   std::optional<files::FileId> database_;  // since it was opened
+  KeptTables kept_;                        // the writer's
 
   // Each lock is held for a few instructions only, and never both.
   std::mutex readers_lock_;

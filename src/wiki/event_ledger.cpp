@@ -13,9 +13,7 @@ namespace {
 // Nothing is added while a file is written anew.
 std::mutex changing;
 
-std::string file_for(const Scope& project, Micros at) {
-  return page_file(project.workspace, project.project, "log-" + utc_date(at).substr(0, 7) + ".md");
-}
+std::string ledger_of(Micros at) { return "log-" + utc_date(at).substr(0, 7) + ".md"; }
 
 constexpr std::string_view beginning = "## [";
 
@@ -29,18 +27,18 @@ std::unique_lock<std::mutex> hold_events() { return std::unique_lock(changing); 
 
 void note_event(Files& files, const Scope& project, const LedgerEvent& event) {
   const std::lock_guard lock(changing);
-  if (const std::string file = files.present_place(file_for(project, event.at)); !file.empty())
+  if (const std::string file = files.present_place(page_file(project.workspace, project.project, ledger_of(event.at))); !file.empty())
     files.append_events(file, line_of(event));
 }
 
-std::vector<LedgerEvent> forget_events(Files& files, const Scope& project, const std::vector<LedgerEvent>& events) {
+void move_events(Files& files, const file_moves::Move& move) {
   std::map<std::string, LedgerEvent> forgotten, found;
-  for (const LedgerEvent& event : events) forgotten.emplace(line_of(event), event);
-  if (forgotten.empty()) return {};
+  for (const LedgerEvent& event : sessions::events_in(move.mark)) forgotten.emplace(line_of(event), event);
+  if (forgotten.empty()) return;
   const std::lock_guard lock(changing);
   std::vector<std::string> ledgers;  // with the copies that synchronisers make
   files.for_each(
-      page_file(project.workspace, project.project),
+      move.source,
       [&](const std::string& file) {
         if (files.is_log_page(file)) ledgers.push_back(file);
       },
@@ -63,9 +61,8 @@ std::vector<LedgerEvent> forget_events(Files& files, const Scope& project, const
     else if (rest.size() < text.size())
       files.write(file, rest);
   }
-  std::vector<LedgerEvent> result;
-  for (auto& [line, event] : found) result.push_back(std::move(event));
-  return result;
+  if (move.target.empty()) return;
+  for (const auto& [line, event] : found) files.append_events(move.target + "/" + ledger_of(event.at), line);
 }
 
 }  // namespace orvane::wiki

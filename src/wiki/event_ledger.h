@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "core/scope.h"
+#include "store/projects/file_moves.h"
 #include "store/sessions/purge.h"
 #include "wiki/files.h"
 
@@ -19,7 +20,7 @@ using LedgerEvent = sessions::PurgedEvent;
 
 // Where the project was when the event was stored: it gets to where that is now, if it is still there.
 void note_event(Files& files, const Scope& project, const LedgerEvent& event);
-// Takes them out again. Returns those that were there.
-std::vector<LedgerEvent> forget_events(Files& files, const Scope& project, const std::vector<LedgerEvent>& events);
+// Takes those of a session out again, and notes them where it is now, if anywhere.
+void move_events(Files& files, const file_moves::Move& move);
 
 }  // namespace orvane::wiki

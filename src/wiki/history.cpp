@@ -291,15 +291,27 @@ void History::show() {
 }
 
 void History::forget(const Paths& paths) {
-  const std::lock_guard lock(commit_lock_);
+  // Packing would take the new history for something that nobody needs.
+  const std::lock_guard packing(packing_lock_);
   // No index and no commit that waits may have them any more.
-  commit_now("tidying up", files_.take_reported(), {});
-  if (!committer_) committer_ = std::make_unique<Committer>(files_, health_);
-  if (committer_->has_waiting()) retry([&] { committer_->show(); });
+  const auto settle = [&] {
+    commit_now("tidying up", files_.take_reported(), {});
+    if (!committer_) committer_ = std::make_unique<Committer>(files_, health_);
+    if (committer_->has_waiting()) retry([&] { committer_->show(); });
+  };
+  {
+    const std::lock_guard lock(commit_lock_);
+    settle();
+    if (log(1).empty()) return;
+  }
+  HistoryForgetting forgetting(files_.root(), paths);
+  forgetting.rewrite();
+  const std::lock_guard lock(commit_lock_);
+  settle();
   committer_.reset();
   latest_.reset();
   const repository::CommitMark mark(files_.root());
-  forget_in_history(files_.root(), paths);
+  forgetting.take_place();
 }
 
 void History::tidy(const std::stop_token& stop) {
@@ -315,7 +327,8 @@ void History::tidy(const std::stop_token& stop) {
     has_new_commits = std::exchange(has_new_commits_, false);
   }
   if (is_resting) give_back_free_memory();
-  if (has_new_commits) git_program::pack(files_, stop);
+  const std::unique_lock packing(packing_lock_, std::try_to_lock);
+  if (has_new_commits && packing) git_program::pack(files_, stop);
 }
 
 // --- Reading -------------------------------------------------------------------------------------

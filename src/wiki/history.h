@@ -108,6 +108,8 @@ class History {
   HistoryHealth health_;
   Edits edits_;
 
+  std::mutex packing_lock_;  // held while objects are packed, before the next one
+
   // Held while a commit runs. The locks of pages are taken before it, the one inside Files after it.
   std::mutex commit_lock_;
   std::unique_ptr<Committer> committer_;

@@ -11,6 +11,7 @@
 #include "base/text.h"
 #include "wiki/errors.h"
 #include "wiki/git_clients.h"
+#include "wiki/history_forgetting.h"
 
 namespace orvane::wiki {
 namespace {
@@ -19,6 +20,7 @@ using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::Not;
 using testing::SizeIs;
 
 struct HistoryTest : testing::Test {
@@ -66,6 +68,35 @@ TEST_F(HistoryTest, WhatIsForgottenIsInNoCommit) {
   restart();
   files.write("w/q/b.md", "b2");
   EXPECT_TRUE(history->commit("goes on"));
+}
+
+TEST_F(HistoryTest, WhatIsForgottenAfterAKillIsInNoObject) {
+  files.write("w/p/sessions/1.md", "private");
+  files.write("w/p/a.md", "public");
+  history->commit("memory_write_page: about the takeover");
+  // Nobody has told git that the file is gone.
+  std::filesystem::remove(root / "w/p/sessions/1.md");
+  files.take_reported();
+  restart();
+  history->forget({"*/*/sessions/1.md", "*/*/sessions/2.md"});
+  EXPECT_THAT(git({"cat-file", "--batch-all-objects", "--batch"}), Not(HasSubstr("private")));
+  EXPECT_THAT(story(), ElementsAre("memory_write_page"));
+}
+
+TEST_F(HistoryTest, OthersCommitWhileTheHistoryIsWrittenAnew) {
+  files.write("w/p/a.md", "private");
+  files.write("w/q/a.md", "public");
+  history->commit("both");
+  files.remove_tree("w/p");
+  history->commit("it goes");
+  HistoryForgetting forgetting(root, {"w/p"});
+  forgetting.rewrite();
+  files.write("w/q/b.md", "meanwhile");
+  history->commit("meanwhile");
+  forgetting.take_place();
+  restart();
+  EXPECT_THAT(story(), ElementsAre("meanwhile", "both"));
+  EXPECT_THAT(git({"cat-file", "--batch-all-objects", "--batch"}), Not(HasSubstr("private")));
 }
 
 TEST_F(HistoryTest, ACommitTakesWhatChanged) {

@@ -8,6 +8,8 @@
 #include "core/okf.h"
 #include "core/page_path.h"
 #include "store/pages/entities.h"
+#include "store/care/gone.h"
+#include "store/learning/proposals.h"
 #include "store/people/audit_log.h"
 #include "store/people/page_owner.h"
 #include "store/projects/file_moves.h"
@@ -87,9 +89,12 @@ void Wiki::follow_rows() {
     if (move.manner == Follow::replace || move.manner == Follow::join) changed.insert(move.target);
   if (!changed.empty()) history_.keep(changed, "before joining projects");
 
+  for (const auto& move : moves)
+    if (move.manner == Follow::events) wiki::move_events(files_, move);
   const auto events = wiki::hold_events();
   for (const auto& [manner, source, target, mark, number] : moves) {
-    const bool is_there = source.find('*') == source.npos && files_.kind(source) != files::Kind::missing;
+    if (manner == Follow::events || source.find('*') != source.npos) continue;
+    const bool is_there = files_.kind(source) != files::Kind::missing;
     const bool is_folder = is_there && files_.kind(source) == files::Kind::directory;
     switch (manner) {
       case Follow::place:
@@ -110,6 +115,7 @@ void Wiki::follow_rows() {
         else if (is_there)
           files_.remove(source);
         break;
+      case Follow::events: break;
     }
   }
   store_.write("finish_file_moves", [&](db::Connection& db) { file_moves::finish(db, moves.back().number); });
@@ -344,13 +350,6 @@ void count(db::Connection& db, const std::vector<projects::Project>& projects, b
   }
 }
 
-void purge(db::Connection& db, const projects::Project& project, const Caller& caller) {
-  std::vector<Scope> places = projects::former_places(db, project.scope.project);
-  if (std::ranges::count(places, project.scope) == 0) places.push_back(project.scope);
-  for (const Scope& place : places) file_moves::add(db, {Follow::forget, folder_of(place)});
-  project_changes::purge(db, still_there(db, project), caller.user_id, now_micros());
-}
-
 }  // namespace
 
 Purged purge_project(Wiki& wiki, const projects::Project& project, bool is_forced, const Caller& caller, Doing doing) {
@@ -361,7 +360,7 @@ Purged purge_project(Wiki& wiki, const projects::Project& project, bool is_force
   else
     result.warning = wiki.relocate("purge_project", [&](db::Connection& db) {
       look(db);
-      purge(db, project, caller);
+      project_changes::purge(db, still_there(db, project), caller.user_id, now_micros());
     });
   return result;
 }
@@ -379,7 +378,8 @@ Purged purge_workspace(Wiki& wiki, const Uuid& workspace, const std::vector<proj
   }
   result.warning = wiki.relocate("purge_workspace", [&](db::Connection& db) {
     look(db);
-    for (const projects::Project& project : projects) purge(db, project, caller);
+    for (const projects::Project& project : projects)
+      project_changes::purge(db, still_there(db, project), caller.user_id, now_micros());
     workspaces::remove_empty(db, workspace);
     if (workspaces::name_of(db, workspace))
       throw StoreError(StoreError::Kind::invalid_state, "somebody has begun a project there just now; look again");
@@ -421,8 +421,6 @@ MovedSession move_session(Wiki& wiki, const Uuid& session, const Destination& de
                           const Caller& caller, Doing doing) {
   const std::string path = page_path::of_session(session);
   MovedSession result;
-  std::vector<Scope> former;
-  std::vector<LedgerEvent> events;
   result.warning = carry_out(wiki, doing, "move_session", [&](db::Connection& db) {
     const auto known = sessions::find(db, session);
     if (!known) throw StoreError(StoreError::Kind::not_found, fmt::format("session {}", session.text()));
@@ -431,9 +429,12 @@ MovedSession move_session(Wiki& wiki, const Uuid& session, const Destination& de
                                                       wiki.store().new_projects(), result);
     const Scope& to = result.to = target.scope;
     for (const Scope& scope : sources) refuse_obstacle(db, projects::require(db, scope), target);
+    const std::string events = sessions::to_text(sessions::events_of(db, session));
     for (const Scope& scope : sources)
-      if (scope != to) former.push_back(scope);
-    events = sessions::events_of(db, session);
+      if (scope != to) file_moves::add(db, {Follow::events, folder_of(scope), folder_of(to), events});
+    for (const WikiFile& proposal : proposals::files_of(db, session))
+      if (proposal.scope != to)
+        file_moves::add(db, {Follow::place, file_of(proposal), file_of({to, proposal.path})});
     result.has_page_there = pages::latest_id(db, to, path).has_value();
     for (const Scope& scope : pages::scopes_with_page(db, path)) {
       if (scope == to) continue;
@@ -457,32 +458,18 @@ MovedSession move_session(Wiki& wiki, const Uuid& session, const Destination& de
                    .detail = json::write({{"session", session.text()}})},
                   now_micros());
   });
-  if (doing == Doing::preview) return result;
-  for (const Scope& scope : former)
-    for (const LedgerEvent& event : forget_events(wiki.files(), scope, events))
-      note_event(wiki.files(), result.to, event);
   return result;
 }
 
 PurgedSession purge_session(Wiki& wiki, const Uuid& session, const Scope& project, const Caller& caller, Doing doing) {
-  const std::string path = page_path::of_session(session);
   PurgedSession result;
-  std::vector<Scope> places;
   result.warning = carry_out(wiki, doing, "purge_session", [&](db::Connection& db) {
     const auto known = sessions::find(db, session);
     if (!known || known->scope != project)
       throw StoreError(StoreError::Kind::not_found,
                        fmt::format("session {} not found in this workspace/project", session.text()));
-    places = sessions::places_of(db, session);
-    for (const Scope& scope : pages::scopes_with_page(db, path)) {
-      if (scope != project) pages::remove(db, scope, path, caller.user_id);
-      file_moves::add(db, {Follow::forget, file_of({scope, path})});
-    }
-    file_moves::add(db, {Follow::forget, "*/*/" + path});  // wherever it was
-    result.rows = sessions::purge(db, session, project, caller.user_id, now_micros());
+    result.rows = gone::purge_session(db, session, project, caller.user_id, now_micros());
   });
-  if (doing == Doing::preview) return result;
-  for (const Scope& scope : places) forget_events(wiki.files(), scope, result.rows.events);
   return result;
 }
 

@@ -8,8 +8,8 @@
 #include <string>
 #include <vector>
 
+#include "store/care/gone.h"
 #include "store/care/project_changes.h"
-#include "store/sessions/purge.h"
 #include "store/sessions/sessions.h"
 #include "wiki/wiki.h"
 

@@ -3,7 +3,10 @@
 #include <gmock/gmock.h>
 #include <thread>
 
+#include "core/page_path.h"
 #include "store/projects/file_moves.h"
+#include "store/sessions/observations.h"
+#include "wiki/event_ledger.h"
 #include "wiki/test_wiki.h"
 
 namespace orvane {
@@ -30,6 +33,14 @@ struct RelocationTest : testing::Test, TestWiki {
   }
   std::string text(const Scope& scope, std::string path) {
     return wiki.files().read(wiki::file_of({scope, std::move(path)})).value_or("none");
+  }
+  void expect_nowhere(std::string_view word) {
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(wiki.files().root()))
+      EXPECT_FALSE(entry.is_regular_file() && files::read(entry.path()).find(word) != std::string::npos) << entry.path();
+    EXPECT_EQ(store.read([&](db::Connection& db) {
+      return db.value<int>("SELECT (SELECT COUNT(*) FROM pages WHERE instr(body, ?1))"
+                           " + (SELECT COUNT(*) FROM observations WHERE instr(title, ?1))", word);
+    }), 0);
   }
   // What the files say is what the database has.
   void expect_agreement() {
@@ -162,6 +173,40 @@ TEST_F(RelocationTest, ACopyOfEverythingIsOfOneMoment) {
   EXPECT_TRUE(has_file);
 }
 
+TEST_F(RelocationTest, ASessionGoesWithAllThatWasMadeOfIt) {
+  const std::string word = "zanzibarquokka";
+  const sessions::Session session{.id = Uuid::generate(), .scope = old, .agent = AgentKind::codex};
+  const sessions::PurgedEvent event{now_micros(), "user-prompt", word};
+  store.write("work", [&](db::Connection& db) {
+    sessions::begin(db, session);
+    for (const Scope& place : {old, api})
+      observations::insert(db, {.session = session.id, .scope = place, .kind = HookEvent::user_prompt, .title = word,
+                                .created_at = event.at}, event.at);
+  });
+  for (const Scope& place : {old, api}) wiki::note_event(wiki.files(), place, event);
+  wiki::note_event(wiki.files(), api, {event.at, "stop", "stays"});
+  const std::string page = page_path::of_session(session.id);
+  write_into(old, page, word);
+  write_into(api, "sessions/2026/" + session.id.text() + " (copy).md", word);
+  const auto write_made = [&](std::string path, std::string body, const std::vector<PageEvidence>& evidence) {
+    wiki.write({.scope = api, .path = std::move(path), .body = std::move(body),
+                .frontmatter = json::Object{{"consolidated", true}}, .evidence = evidence,
+                .trust = TrustClass::model_generated}, {});
+  };
+  const PageEvidence source{PageEvidenceKind::session, session.id.text()};
+  write_made("decisions/of-it.md", word, {source});
+  write_made("decisions/of-both.md", "stays", {source, {PageEvidenceKind::session, Uuid::generate().text()}});
+  wiki.history().checkpoint("write-page");
+
+  const auto purged = wiki::purge_session(wiki, session.id, old, {}, Doing::really);
+  EXPECT_FALSE(purged.warning);
+  EXPECT_THAT(purged.rows.removed_paths, testing::UnorderedElementsAre(
+      page, "sessions/2026/" + session.id.text() + " (copy).md", "decisions/of-it.md"));
+  EXPECT_EQ(body(api, "decisions/of-both.md"), "stays");
+  expect_nowhere(word);
+  expect_agreement();
+}
+
 TEST_F(RelocationTest, APurgeLeavesNoWordAnywhere) {
   write_into(old, "secret.md", "zanzibarquokka");
   write_into(api, "other.md", "stays");
@@ -179,11 +224,7 @@ TEST_F(RelocationTest, APurgeLeavesNoWordAnywhere) {
   std::vector<std::string> summaries;
   for (const auto& entry : wiki.history().log(10)) summaries.push_back(entry.summary);
   EXPECT_THAT(summaries, ElementsAre("write-page", "write-page"));
-  for (const auto& entry : std::filesystem::recursive_directory_iterator(wiki.files().root())) {
-    if (entry.is_regular_file()) {
-      EXPECT_EQ(files::read(entry.path()).find("zanzibarquokka"), std::string::npos) << entry.path();
-    }
-  }
+  expect_nowhere("zanzibarquokka");
   EXPECT_THAT(wiki.history().read("HEAD", wiki::file_of({api, "more.md"})), HasSubstr("stays too"));
   EXPECT_EQ(wiki.history().commit("nothing is left to commit"), std::nullopt);
   expect_agreement();

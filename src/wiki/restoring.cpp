@@ -80,12 +80,13 @@ bool is_usual(std::string_view file, const std::function<std::string()>& read) {
                                                   "precomposeunicode",
                                                   "name",
                                                   "driver",
-                                                  "directoryRenames"};
+                                                  "directoryRenames",
+                                                  "default"};
   const std::string config = read();
   return std::ranges::all_of(text::split(config, '\n'), [](std::string_view line) {
     line = text::trim(line);
     const std::string_view name = text::trim(line.substr(0, line.find('=')));
-    return line.empty() || line == "[core]" || line == "[merge]" || line == "[merge \"orvane\"]" ||
+    return line.empty() || line == "[core]" || line == "[merge]" || line == "[merge \"orvane\"]" || line == "[push]" ||
            std::ranges::find(settings, name) != std::end(settings);
   });
 }

@@ -49,8 +49,9 @@ int run(const ResetArgs& args, Invocation& invocation) {
     invocation.say("cli-reset-dry-run-pass-confirm-to-wipe");
     return 0;
   }
-  // The database first: should the rest fail, the next start has what is left in the wiki, and no
-  // pages without files.
+  // An empty database takes it over: nothing of it comes back, should the rest fail.
+  fs::remove(data_dir / data_directory::kept_tables);
+  // Then the database: the next start has what is left in the wiki, and no pages without files.
   std::ranges::stable_partition(
       targets, [](const fs::path& path) { return path.filename() == data_directory::database; });
   for (const fs::path& path : targets) {

@@ -135,15 +135,21 @@ class Restore {
   }
 
   void carry_endings(db::Connection& db) {
-    const fs::path present = data_dir_ / data_directory::database / "memory.sqlite";
-    if (!fs::exists(present)) return;
-    try {
-      db::Connection now(present, db::Connection::Mode::read_only);
-      db.nested([&] { ended_ = endings::carry(now, db, now_micros()); });
-    } catch (const db::Error& error) {
-      // A damaged one is the reason why many restore, and one of an older program lacks tables.
-      log_restore.warn("the present database could not be compared with the backup",
-                       {{"error", error.what()}});
+    // A damaged database is the reason why many restore, and it may have begun anew since the backup. So the copy
+    // beside it is asked first.
+    for (const fs::path& present : {data_dir_ / data_directory::kept_tables,
+                                    data_dir_ / data_directory::database / "memory.sqlite"}) {
+      if (!fs::exists(present)) continue;
+      try {
+        db::Connection now(present, db::Connection::Mode::read_only);
+        db.nested([&] {
+          const endings::Counts ended = endings::carry(now, db, now_micros());
+          ended_ = ended_.value_or(endings::Counts()) + ended;
+        });
+      } catch (const db::Error& error) {
+        log_restore.warn("the present database could not be compared with the backup",
+                         {{"file", present.string()}, {"error", error.what()}});
+      }
     }
   }
 

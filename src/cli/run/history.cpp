@@ -7,6 +7,7 @@
 #include "cli/harness/harnesses.h"
 #include "cli/harness/session_stores.h"
 #include "cli/workstreams/transcript.h"
+#include "core/conversation.h"
 #include "core/sanitize.h"
 #include "core/untrusted_history.h"
 
@@ -57,13 +58,18 @@ std::string history_of(const transcripts::LocalSession& session, const std::file
                        const Invocation& invocation) {
   const Conversation transcript = read_transcript(session, directory, {}, invocation);
   const Sanitizer sanitizer(invocation.config.sanitize.extra_patterns, invocation.config.sanitize.allowlist);
-  std::vector<std::string> entries;
-  std::size_t bytes = 0;
-  for (auto event = transcript.events.rbegin(); event != transcript.events.rend(); ++event) {
-    entries.push_back(entry(*event, sanitizer));
-    bytes += entries.back().size();
-    if (bytes > most_bytes) break;
-  }
+  const orvane::Conversation conversation("", session.id);
+  const auto latest_entries = [&] {
+    std::vector<std::string> entries;
+    std::size_t bytes = 0;
+    for (auto event = transcript.events.rbegin(); event != transcript.events.rend() && bytes <= most_bytes; ++event) {
+      entries.push_back(entry(*event, sanitizer));
+      bytes += entries.back().size();
+    }
+    return entries;
+  };
+  std::vector<std::string> entries = latest_entries();
+  if (conversation.knows_secrets()) entries = latest_entries();  // some tell what is secret in others
   if (entries.empty()) return {};
   std::string history;
   for (auto text = entries.rbegin(); text != entries.rend(); ++text) history += *text;

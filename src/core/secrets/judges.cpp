@@ -233,7 +233,11 @@ bool is_basic_login(std::string_view, std::string_view value, std::string_view) 
          all_of(*login, [](char c) { return (c & 0x80) != 0 || c >= ' '; });
 }
 
-bool is_text(std::string_view, std::string_view value, std::string_view) {
+bool is_text(std::string_view name, std::string_view value, std::string_view after) {
+  // Documentation writes `<token>` where a reader puts one, and the next tag that ends is another's.
+  const std::string_view tag = name.substr(1, name.find_first_of(" \t\r\n>") - 1);
+  after.remove_prefix(std::min(after.find("</"), after.size()));
+  if (!after.substr(std::min<std::size_t>(2, after.size())).starts_with(tag)) return false;
   return !is_reference(value) && !is_one_of(text::ascii_lower(value), value_words) && !names_secret(value);
 }
 

@@ -1,6 +1,8 @@
 #include "core/secrets/key_lines.h"
 
 #include <algorithm>
+#include <optional>
+#include <re2/re2.h>
 
 #include "core/secrets/values.h"
 
@@ -20,14 +22,14 @@ struct Range {
   std::size_t begin, end;
 };
 
-// The longest piece of base64 in the line.
+// The longest piece of base64 in the line. "=" only ends one: a checksum in "sha256=4f..." stands for itself.
 Range longest_piece(std::string_view line) {
   Range best{0, 0};
   for (std::size_t begin = 0; begin < line.size();) {
     std::size_t end = begin;
-    while (end < line.size() && is_base64(line[end])) ++end;
+    while (end < line.size() && is_base64(line[end]) && !(end > begin && line[end - 1] == '=' && line[end] != '=')) ++end;
     if (end - begin > best.end - best.begin) best = {begin, end};
-    begin = end + 1;
+    begin = std::max(end, begin + 1);
   }
   return best;
 }
@@ -62,6 +64,34 @@ bool is_full(std::string_view line, Range piece) {
          line.size() - piece.end <= most_behind && looks_random(text) && !is_hexadecimal(text);
 }
 
+// Whether the line can be one between the marks of a key: base64 with whatever tools, mails and programs put around it, a
+// single word, or a header. Sentences and code have several words.
+bool is_of_key(std::string_view line) {
+  static const RE2 header(R"([^A-Za-z]*[A-Z][A-Za-z-]+: .*)");
+  constexpr std::size_t longest_word = 16;
+  std::size_t words = 0, in_base64 = 0;
+  for (std::size_t begin = 0; begin < line.size();) {
+    std::size_t end = begin;
+    while (end < line.size() && is_base64(line[end])) ++end;
+    const std::string_view piece = line.substr(begin, end - begin);
+    if (piece.size() >= longest_word) in_base64 += piece.size();
+    words += piece.find_first_not_of("0123456789+/=") != piece.npos;
+    begin = end + 1;
+  }
+  return words <= 1 || 2 * in_base64 >= line.size() || RE2::FullMatch(line, header);
+}
+
+// In a text within a text, too: "\\n" ends a line there.
+bool is_key(std::string_view text) {
+  static const RE2 line_end(R"(\r?\n|\r|\\+[nr])");
+  re2::StringPiece rest(text);
+  for (re2::StringPiece found; line_end.Match(text, static_cast<std::size_t>(rest.data() - text.data()), text.size(), RE2::UNANCHORED, &found, 1);) {
+    if (!is_of_key(std::string_view(rest.data(), static_cast<std::size_t>(found.data() - rest.data())))) return false;
+    rest.remove_prefix(static_cast<std::size_t>(found.end() - rest.data()));
+  }
+  return is_of_key(rest);
+}
+
 }  // namespace
 
 bool is_in_public_block(std::string_view text, std::size_t place) {
@@ -69,6 +99,22 @@ bool is_in_public_block(std::string_view text, std::size_t place) {
   const std::string_view above = text.substr(0, place).substr(place - std::min(place, longest));
   const std::size_t begin = above.rfind("BEGIN ");
   return begin != above.npos && above.substr(0, begin).find_last_not_of(" -") + 2 < begin && above.find("PRIVATE", begin) == above.npos && above.find("--END", begin) == above.npos;
+}
+
+void find_keys_between_marks(std::string_view text, std::vector<Found>& found) {
+  static const RE2 mark("-----(BEGIN|END) [A-Z0-9 ]*PRIVATE KEY(?: BLOCK)?-----");
+  re2::StringPiece found_mark[2];
+  std::optional<Range> begin;
+  for (std::size_t at = 0; mark.Match(text, at, text.size(), RE2::UNANCHORED, found_mark, 2);) {
+    const auto from = static_cast<std::size_t>(found_mark[0].data() - text.data());
+    at = from + found_mark[0].size();
+    if (found_mark[1] == "BEGIN") {
+      begin = Range{from, at};
+    } else if (begin) {
+      if (is_key(text.substr(begin->end, from - begin->end))) found.push_back({begin->begin, at});
+      begin.reset();
+    }
+  }
 }
 
 void find_lines_of_keys(std::string_view text, std::vector<Found>& found) {

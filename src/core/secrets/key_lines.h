@@ -8,6 +8,10 @@
 
 namespace orvane::secrets {
 
+// All between the marks of a key, if each line there is one of a key: whoever tells how its file begins and how it ends has
+// written other words between them.
+void find_keys_between_marks(std::string_view text, std::vector<Found>& found);
+
 // Two full lines of base64 or more in a row, with whatever marks an editor, a mail or a program put around them.
 // Certificates and public keys stay, if their beginning is there to tell.
 void find_lines_of_keys(std::string_view text, std::vector<Found>& found);

@@ -1,6 +1,7 @@
 // Secrets that were taken out of a text. Whoever types one again, or gives it to the next command, says no word about it.
 #pragma once
 
+#include <mutex>
 #include <set>
 #include <string>
 #include <string_view>
@@ -10,14 +11,17 @@
 
 namespace orvane::secrets {
 
+// Any number of threads may use one.
 class KnownSecrets {
  public:
-  // `found` is what the pattern has taken for a secret, perhaps with its name.
-  void add(std::string_view found, const SecretPattern& pattern, std::string_view label);
+  // The pattern has taken a part of the text for a secret, perhaps with its name.
+  void add(std::string_view text, const Found& found, const SecretPattern& pattern);
   // Wherever one of them stands again, as a word.
   std::vector<Found> find(std::string_view text) const;
+  bool is_empty() const;
 
  private:
+  mutable std::mutex lock_;
   std::set<std::string, std::less<>> secrets_;
 };
 

@@ -16,7 +16,6 @@ namespace orvane::secrets {
 
 std::span<const SecretPattern> token_patterns() {
   const std::string key_begin = "-----BEGIN [A-Z0-9 ]*PRIVATE KEY(?: BLOCK)?-----";
-  const std::string key_end = "-----END [A-Z0-9 ]*PRIVATE KEY(?: BLOCK)?-----";
   // A key may have lost its end when a text was cut. Agents show files with numbered lines.
   const std::string next_line = R"((?:\r?\n|(?:\\r)?\\n)[ \t]*(?:[0-9]+[:|→\t][ \t]*)?)";
   const std::string header = R"((?:(?:Proc-Type|DEK-Info|Version|Comment|Hash):[^\r\n\\]*)?)";
@@ -27,7 +26,7 @@ std::span<const SecretPattern> token_patterns() {
   const std::string no_base64 = "(?:^|[^A-Za-z0-9+/]|%[0-9A-Fa-f]{2})";
 
   static const SecretPattern patterns[] = {
-      {"private_key", "(?s)" + key_begin + ".*?" + key_end},
+      {"private_key", find_keys_between_marks, key_begin},
       {"private_key", "(" + key_begin + key_lines + ")" + line_end},
       // PuTTY's files have a form of their own.
       {"private_key", "Private-Lines:[ \\t]*[0-9]+((?:" + next_line + "[A-Za-z0-9+/=]{16,})+)"},
@@ -116,8 +115,9 @@ std::span<const SecretPattern> setting_patterns() {
 
 std::span<const SecretPattern> value_patterns() {
   // In quotes, within a text that is itself quoted, or up to the next blank.
-  const std::string told =
-      R"((?:\\+"([^"\\\r\n]+)|\\+'([^'\\\r\n]+)|"((?:[^"\\\r\n]|\\.)+)|'((?:[^'\\\r\n]|\\.)+))"
+  const std::string in_quotes =
+      R"((?:\\+"([^"\\\r\n]+)|\\+'([^'\\\r\n]+)|"((?:[^"\\\r\n]|\\.)+)|'((?:[^'\\\r\n]|\\.)+)))";
+  const std::string told = in_quotes.substr(0, in_quotes.size() - 1) +
       R"(|([^\s"'`\\(){}\[\],;<>&|]+(?:[({\[|<>][^\s"'`\\(){}\[\],;<>&|]+)*)))";
   const std::string is = R"((?:\\*["'])?\]?[ \t]*(?:=>|:=|[=:]|：)[ \t]*)";
   const std::string shown = "(?i)(?:[a-z0-9]+_)*(?:password|passphrase|secret|token|api[ _-]?key|senha|passwort)";
@@ -131,8 +131,10 @@ std::span<const SecretPattern> value_patterns() {
       R"([ \t]*(?:(?:[ \t]|['’])(?:is|was|(?:should|must|will) be|é|è|s|ist|war|lautet|es|est)(?:[ \t]+(?:now|jetzt|agora|ahora))?[ \t]*:?[ \t]|,[ \t]it(?:['’]s|[ \t]is)[ \t]|是|は|->|=>|→|[ \t][-–—][ \t]))";
   const std::string logins = "credentials|creds|user ?/ ?pass(?:word)?|zugangsdaten|anmeldedaten|credenciais|credenciales|identifiants";
   const std::string option = R"((?:^|[^a-zA-Z0-9-])--?(?:[a-z0-9]+-|store|key)*)";
-  // Help texts have more blanks there: "--password      force password prompt"
-  const std::string next_word = R"((?:[ \t]|\\*["'],\s*))";
+  const std::string option_for_password = option + "(?:password|passwd|passphrase|pass|secret|secret-string)",
+                    option_for_token = option + "(?:token|(?:api|access|secret|private|auth)-?key)";
+  // In a list of arguments. What follows a comma without quotes is code: add_argument("--token", type=str)
+  const std::string next_in_list = R"(\\*["'],\s*)";
   const std::string call_with_password =
       R"((?:[ \t]-pass(?:in|out)?[ \t]+pass:|\b[sS]etPassword\(\\*["'])"
       // new BasicAuth("ana", "...")
@@ -229,10 +231,11 @@ std::span<const SecretPattern> value_patterns() {
       {"token", R"([?&](?:key|code|auth|k|t|tkn|ticket|invite|invitation|pwd)=([A-Za-z0-9%+/=._~-]{16,}))", tells_random},
       {"token", R"((?i)https?://[^\s"'<>]*(?:invit|join|reset|verif|activat|magic|confirm|hooks|unsubscribe)[^\s"'<>]*/(?:[a-z]{2}-[0-9a-z]+-)?([0-9a-z_-]{7,})(?:[^\w/-]|/?[^\w/-]|/?$))",
        opens_address, "(?i)[/_-](?:invit|join|reset|verif|activat|magic|confirm|hooks|unsubscribe)"},
-      with_value("password", "(?i)" + option + "(?:password|passwd|passphrase|pass|secret|secret-string)" + next_word,
-       tells_option),
-      with_value("token", "(?i)" + option + "(?:token|(?:api|access|secret|private|auth)-?key)" + next_word,
-       tells_option),
+      // Help texts have more blanks there: "--password      force password prompt"
+      with_value("password", "(?i)" + option_for_password + "[ \\t]", tells_option),
+      with_value("token", "(?i)" + option_for_token + "[ \\t]", tells_option),
+      {"password", "(?i)" + option_for_password + next_in_list + in_quotes, tells_option, "(?i)" + option_for_password + next_in_list},
+      {"token", "(?i)" + option_for_token + next_in_list + in_quotes, tells_option, "(?i)" + option_for_token + next_in_list},
       with_value("password", call_with_password, tells_option),
       // SQL
       {"password", R"((?i)(?:\bpassword|\bidentified (?:with \S+ )?by)[ \t]+\\*'([^'\r\n]+)')", tells_option},

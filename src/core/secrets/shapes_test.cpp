@@ -287,6 +287,15 @@ TEST(SecretShapesTest, NothingHidesInBase64) {
   }
 }
 
+TEST(SecretShapesTest, AsManyLinesComeOutAsWentIn) {
+  std::string all;
+  for (const char* shape : shapes_of_secrets) all += filled(shape) + "\n";
+  for (const char* end : {"", "</details>", "\"", "'", "`"}) {
+    const std::string text = all + end + "\n" + all;
+    EXPECT_EQ(std::ranges::count(Sanitizer().clean(text), '\n'), std::ranges::count(text, '\n')) << end;
+  }
+}
+
 TEST(SecretShapesTest, PiecesOfPrivateKeysAreFound) {
   std::string line;
   while (line.size() < 64) line += token;

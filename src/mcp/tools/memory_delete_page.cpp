@@ -60,10 +60,12 @@ json::Value delete_page(const DeletePageArgs& args, ToolContext& context) {
   const bool is_gone = context.wiki.remove({project.scope.ids, path}, context.caller,
                                            seen ? seen->latest : std::nullopt);
   if (seen && !is_gone) throw precondition_failed(path, *seen, latest());
-  return {{"path", path},
-          {"deleted", true},
-          {"pre_checkpoint", before ? json::Value(*before) : nullptr},
-          {"checkpoint", is_gone ? checkpoint("memory_delete_page: " + path, context) : nullptr}};
+  json::Object answer = {{"path", path},
+                         {"deleted", is_gone},
+                         {"pre_checkpoint", before ? json::Value(*before) : nullptr},
+                         {"checkpoint", is_gone ? checkpoint("memory_delete_page: " + path, context) : nullptr}};
+  if (!is_gone) answer["hint"] = "there is no such page; nothing was deleted" + similar_name(path, project, context);
+  return answer;
 }
 
 }  // namespace

@@ -168,6 +168,7 @@ json::Value begin(const HandoffBeginArgs& args, ToolContext& context) {
     answer["truncated"] = true;
     answer["truncated_fields"] = editor.cut();
   }
+  if (scope.is_new_project) answer["created_project"] = scope.label();
   if (project.warning) answer["manifest_warning"] = *project.warning;
   return answer;
 }

@@ -132,7 +132,8 @@ json::Value read_page(const ReadPageArgs& args, ToolContext& context) {
     const bool is_guessed = project.scope.source != ScopeSource::named;
     throw Error(
         Error::invalid_params,
-        fmt::format("page {} not found in resolved scope {}{}", path, project.scope.label(),
+        fmt::format("page {} not found in resolved scope {}{}{}", path, project.scope.label(),
+                    similar_name(path, project, context),
                     is_guessed ? " — this scope was auto-resolved from the active project; pass "
                                  "explicit workspace+project if this is a parallel multi-project "
                                  "session where the write may have landed in a different scope"

@@ -134,7 +134,7 @@ json::Value read_observations(const ReadSessionObservationsArgs& args, ToolConte
     const ResolvedScope scope = scope_to_read(db, args, context);
     const observations::Query query = query_of(args);
     const std::string asked = asked_session(args, context);
-    const auto id = asked.empty()
+    auto id = asked.empty()
                         ? latest_other_session(db, scope.ids, viewer, context.own_session(db))
                         : sessions::id_for(db, asked, viewer);
     if (!id) {
@@ -142,7 +142,13 @@ json::Value read_observations(const ReadSessionObservationsArgs& args, ToolConte
           Error::invalid_params,
           fmt::format("no other session in {}; pass session_id to read one", scope.label()));
     }
-    const auto session = sessions::entry(db, scope.ids, viewer, *id);
+    auto session = sessions::entry(db, scope.ids, viewer, *id);
+    // memory_query gives observations that no page tells of yet.
+    const auto hit = session ? std::nullopt : Uuid::parse(asked);
+    if (const auto found = hit ? observations::session_of(db, *hit) : std::nullopt) {
+      id = found;
+      session = sessions::entry(db, scope.ids, viewer, *id);
+    }
     if (!session) {
       throw Error(Error::invalid_params,
                   fmt::format("session {} not found in {}", asked, scope.label()));

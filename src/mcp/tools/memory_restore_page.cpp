@@ -16,6 +16,7 @@ struct RestorePageArgs {
   std::optional<std::uint64_t> limit;
   std::optional<std::string> project;
   std::optional<std::string> workspace;
+  std::optional<std::string> scope;
 
   static const record::Table& table() {
     static const auto table = record::Table::of<RestorePageArgs>(
@@ -34,6 +35,9 @@ struct RestorePageArgs {
                 "`workspace` on every project-scoped call."),
             record::optional<&RestorePageArgs::workspace>("workspace")
                 .says("Workspace of the page, together with `project`."),
+            record::optional<&RestorePageArgs::scope>("scope").says(
+                "Set to `\"profile\"` for an entry of your cross-project profile. Cannot be\n"
+                "combined with `workspace`/`project`."),
         });
     return table;
   }
@@ -59,7 +63,8 @@ Uuid restored(const WikiFile& page, const ParsedPage& state, ToolContext& contex
 
 json::Value restore_page(const RestorePageArgs& args, ToolContext& context) {
   context.require_operator();
-  const PageProject project = project_to_write({args.workspace, args.project}, context);
+  const PageProject project = project_to_write({args.workspace, args.project, {}, args.scope}, context,
+                                               {.only_scope = "profile"});
   const WikiFile page{project.scope.ids, project.path_of(args.path, context)};
   const auto revision = given(args.rev);
   if (!revision)

@@ -1,5 +1,6 @@
 #include <fmt/format.h>
 
+#include "base/text.h"
 #include "core/excerpt.h"
 #include "core/page_path.h"
 #include "core/profile_digest.h"
@@ -100,11 +101,11 @@ std::optional<Uuid> session_id(const WritePageArgs& args) {
   return id;
 }
 
-bool is_new(const WikiFile& page, const std::optional<pages::Seen>& seen,
-            const ToolContext& context) {
-  if (seen) return !seen->latest;
-  return !context.store.read(
-      [&](db::Connection& db) { return pages::latest_id(db, page.scope, page.path); });
+// The page that the caller is about to replace, as far as they don't say that they know it.
+std::optional<pages::Page> unseen_page(const WikiFile& page, const std::optional<pages::Seen>& seen,
+                                       const ToolContext& context) {
+  if (seen) return std::nullopt;
+  return context.store.read([&](db::Connection& db) { return pages::latest(db, page.scope, page.path); });
 }
 
 // Of a page of the profile, sessions are told one line.
@@ -150,14 +151,21 @@ json::Value write_page(const WritePageArgs& args, ToolContext& context) {
 
   const WikiFile file{page.scope, page.path};
   const auto warning = project.is_profile ? digest_warning(page) : std::nullopt;
-  const std::string topic =
-      !project.is_profile && is_new(file, seen, context) ? topic_of(page) : std::string();
+  const auto replaced = unseen_page(file, seen, context);
+  const bool is_new = seen ? !seen->latest : !replaced;
+  const std::string topic = !project.is_profile && is_new ? topic_of(page) : std::string();
+  const bool is_told = replaced && !is_session_page && page.body.find(text::trim(replaced->body)) == std::string::npos;
   const auto redacted = redactions(page.body, context);
   const Uuid version = write(std::move(page), seen, context);
   if (is_session_page) settle_consolidation(*session, context);
   json::Object answer{{"page_id", version.text()},
                       {"path", file.path},
                       {"checkpoint", checkpoint("memory_write_page: " + file.path, context)}};
+  if (project.scope.is_new_project) answer["created_project"] = project.scope.label();
+  if (is_told)
+    answer["replaced"] = {{"page_id", replaced->id.text()},
+                          {"hint", "this path had a page with another text, which is gone from it now; unless your user "
+                                   "wanted that, bring it back with memory_restore_page and patch it"}};
   if (redacted) answer["redacted"] = *redacted;
   if (project.warning) answer["manifest_warning"] = *project.warning;
   if (warning) answer["digest_warning"] = *warning;

@@ -2,12 +2,10 @@
 
 #include <fmt/format.h>
 
-#include "core/page_path.h"
+#include "store/care/gone.h"
 #include "store/care/project_changes.h"
-#include "store/projects/file_moves.h"
 #include "store/projects/successor.h"
 #include "store/projects/tombstones.h"
-#include "store/sessions/purge.h"
 #include "store/sessions/sessions.h"
 
 namespace orvane::endings {
@@ -117,38 +115,33 @@ int carry_access(db::Connection& present, db::Connection& older) {
   return ended;
 }
 
-void forget_files(db::Connection& db, const std::string& path) {
-  file_moves::add(db, {file_moves::Manner::forget, path});
-}
-
 int carry_purged_projects(db::Connection& present, db::Connection& older, Micros now) {
   std::vector<Scope> purged;
   for (const db::Row& row : present.query("SELECT workspace_id, project_id FROM purged_scopes"))
     purged.push_back({row.get<Uuid>(0), row.get<Uuid>(1)});
+  for (const Scope& scope : purged) tombstones::add_project(older, scope, now);
   int ended = 0;
-  for (const Scope& scope : purged) {
-    tombstones::add_project(older, scope, now);
-    for (const projects::Project& project : projects::all(older)) {
-      if (!tombstones::of_project(older, project.scope)) continue;
-      forget_files(older, fmt::format("{}/{}", project.scope.workspace.text(),
-                                      project.scope.project.text()));
-      project_changes::purge(older, project, {}, now);
-      ++ended;
-    }
+  for (const projects::Project& project : projects::all(older)) {
+    if (!tombstones::of_project(older, project.scope)) continue;
+    project_changes::purge(older, project, {}, now);
+    ++ended;
   }
   return ended;
 }
 
 int carry_purged_sessions(db::Connection& present, db::Connection& older, Micros now) {
   int ended = 0;
+  std::vector<Uuid> without_rows;
   for (const Uuid& id : present.all<Uuid>("SELECT session_id FROM purged_sessions")) {
     if (const auto session = sessions::find(older, id)) {
-      forget_files(older, "*/*/" + page_path::of_session(id));
-      sessions::purge(older, id, session->scope, {}, now);
+      gone::purge_session(older, id, session->scope, {}, now);
       ++ended;
+    } else {
+      without_rows.push_back(id);
     }
-    tombstones::add_session(older, id, now);
   }
+  // Their pages may still be there.
+  gone::forget(older, gone::collect(older, without_rows), {}, now);
   for (const db::Row& row : present.query("SELECT session_id, project_id FROM sessions_kept_out")) {
     const auto project = row.get<Uuid>(1);
     if (projects::get(older, project)) tombstones::keep_out(older, row.get<Uuid>(0), project);

@@ -13,9 +13,14 @@ struct Counts {
   int rights = 0;    // grants that were taken, and projects that were closed
   int projects = 0;  // that were purged
   int sessions = 0;
+
+  Counts operator+(const Counts& other) const {
+    return {keys + other.keys, people + other.people, rights + other.rights, projects + other.projects,
+            sessions + other.sessions};
+  }
 };
 
-// `present` is the database as it is now, `older` the copy that comes back. Endings of which that
+// `present` is the database as it is now, or its kept tables alone, `older` the copy that comes back. Endings of which that
 // one knows nothing, because it comes from elsewhere, change nothing. Files that were purged go
 // with the next start of a server.
 Counts carry(db::Connection& present, db::Connection& older, Micros now);

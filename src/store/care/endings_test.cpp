@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "base/test_directory.h"
+#include "store/care/project_changes.h"
 #include "store/people/accounts.h"
 #include "store/people/api_credentials.h"
 #include "store/people/grants.h"
@@ -99,6 +100,21 @@ TEST_F(EndingsTest, WhatHasEndedSinceStaysEnded) {
     EXPECT_FALSE(projects::get(db, purged));
     // Its files go with the next start.
     EXPECT_EQ(file_moves::all(db).at(0).source, workspace.text() + "/" + purged.text());
+  });
+}
+
+TEST_F(EndingsTest, WhatHadJoinedAPurgedProjectStaysGone) {
+  present->write("since then", [&](db::Connection& db) {
+    project_changes::join(db, *projects::get(db, open), *projects::get(db, purged), {});
+    project_changes::purge(db, *projects::get(db, purged), {}, then + 1);
+  });
+  Store older(older_dir);
+  older.write("bring back", [&](db::Connection& db) {
+    present->close(std::chrono::seconds(5));
+    // The copy beside the database is enough.
+    db::Connection kept(directory.path() / "present/db.kept", db::Connection::Mode::read_only);
+    EXPECT_EQ(carry(kept, db, now).projects, 2);
+    EXPECT_TRUE(projects::all(db).empty());
   });
 }
 

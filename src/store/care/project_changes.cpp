@@ -7,12 +7,12 @@
 #include <iterator>
 #include <set>
 
+#include "store/care/gone.h"
 #include "store/errors.h"
 #include "store/pages/links.h"
 #include "store/people/audit_log.h"
 #include "store/projects/settings.h"
 #include "store/projects/successor.h"
-#include "store/projects/tombstones.h"
 #include "store/sessions/managed_runs.h"
 
 namespace orvane::project_changes {
@@ -177,11 +177,12 @@ Purge count(db::Connection& db, const projects::Project& project, bool is_forced
 
 void purge(db::Connection& db, const projects::Project& project, const std::optional<Uuid>& author, Micros now) {
   const Uuid& id = project.scope.project;
-  tombstones::add_project(db, project.scope, now);
+  const gone::Gone gone = gone::collect(db, project);
   for (const Uuid& session : db.all<Uuid>("SELECT id FROM sessions WHERE project_id = ?1", id))
     belongings::forget_session(db, session);
   belongings::forget(db, project.scope);
   db.run("DELETE FROM projects WHERE id = ?1", id);
+  gone::forget(db, gone, author, now);
   audit::record(db, {.op = "purge_project", .workspace = project.scope.workspace, .project = id, .author = author},
                 now);
 }

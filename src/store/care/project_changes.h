@@ -59,7 +59,8 @@ struct Purge {
 };
 // What a purge would delete. Fails with managed_run_active, unless forced.
 Purge count(db::Connection& db, const projects::Project& project, bool is_forced, Micros now);
-// For good: what agents still report of its sessions does not bring them back.
+// For good, with all that was made of it (care/gone.h): what agents still report of its sessions does not bring them
+// back.
 void purge(db::Connection& db, const projects::Project& project, const std::optional<Uuid>& author, Micros now);
 
 }  // namespace orvane::project_changes

@@ -401,6 +401,16 @@ bool was_refused(db::Connection& db, const Scope& scope, std::string_view path,
   return false;
 }
 
+std::vector<WikiFile> files_of(db::Connection& db, const Uuid& run_or_session) {
+  std::vector<WikiFile> files;
+  for (const db::Row& row : db.query("SELECT a.workspace_id, a.project_id, a.artifact_path FROM auto_improve_proposals a"
+                                     " JOIN auto_improve_runs r ON r.id = a.run_id"
+                                     " WHERE r.id = ?1 OR r.session_id = ?1",
+                                     run_or_session))
+    files.push_back({{row.get<Uuid>(0), row.get<Uuid>(1)}, row.get<std::string>(2)});
+  return files;
+}
+
 std::vector<PageEvidence> evidence(db::Connection& db, const Uuid& run) {
   const auto session =
       db.one<std::optional<Uuid>>("SELECT session_id FROM auto_improve_runs WHERE id = ?1", run);

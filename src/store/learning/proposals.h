@@ -13,6 +13,7 @@
 
 #include "base/digest.h"
 #include "core/caller.h"
+#include "store/fingerprints.h"
 #include "store/learning/proposal.h"
 #include "store/pages/pages.h"
 
@@ -122,6 +123,9 @@ std::vector<PendingProposals> pending(db::Connection& db);
 // Whether somebody has turned down what was last proposed for a page, or under the same title.
 bool was_refused(db::Connection& db, const Scope& scope, std::string_view path,
                  std::string_view title);
+
+// The files that show people what a run has proposed, or the runs about a session.
+std::vector<WikiFile> files_of(db::Connection& db, const Uuid& run_or_session);
 
 // What a page is founded on that came of a run.
 std::vector<PageEvidence> evidence(db::Connection& db, const Uuid& run);

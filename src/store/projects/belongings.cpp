@@ -20,6 +20,7 @@ constexpr Table with_other_rows(std::string_view name) { return {.name = name}; 
 constexpr Table of_nobody(std::string_view name) { return {.name = name}; }
 
 constexpr std::string_view session = "session_id = ?1";
+constexpr std::string_view of_run = "run_id IN (SELECT id FROM auto_improve_runs WHERE session_id = ?1)";
 
 // In the order in which they change: entities link to pages of their own project only.
 constexpr Table all_tables[] = {
@@ -29,12 +30,12 @@ constexpr Table all_tables[] = {
     of_project("handoffs", "from_session_id = ?1"),
     of_project("audit_log"),
     of_project("auto_improve_runs", session),
-    of_project("auto_improve_proposals", "",
+    of_project("auto_improve_proposals", of_run,
                "UPDATE auto_improve_proposals AS own SET status = 'conflict', decision_reason ="
                " 'source project merged into another project' WHERE project_id = ?2 AND status = 'pending'"
                " AND EXISTS (SELECT 1 FROM auto_improve_proposals other WHERE other.project_id = ?1"
                "  AND other.status = 'pending' AND other.target_path = own.target_path)"),
-    of_project("auto_improve_rejections"),
+    of_project("auto_improve_rejections", "source_run_id IN (SELECT id FROM auto_improve_runs WHERE session_id = ?1)"),
     of_project("auto_improve_scheduler_claims", session),
     of_project("auto_improve_scheduler_state", "",
                "UPDATE auto_improve_scheduler_state AS own SET"

@@ -5,7 +5,8 @@ namespace orvane::file_moves {
 const record::Names& names_of(Manner) {
   using enum Manner;
   static const record::Names names(
-      "Manner", {{place, "place"}, {replace, "replace"}, {join, "join"}, {drop, "drop"}, {forget, "forget"}});
+      "Manner", {{place, "place"}, {replace, "replace"}, {join, "join"}, {drop, "drop"}, {forget, "forget"},
+                 {events, "events"}});
   return names;
 }
 

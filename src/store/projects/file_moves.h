@@ -17,7 +17,8 @@ enum class Manner {
   replace,  // takes the place of the other's
   join,     // its text gets below the other's
   drop,     // goes: the other says the same
-  forget,   // goes, and from the history too
+  forget,   // goes, and from the history too. A name "*" in the path stands for any
+  events,   // what the ledgers of a project tell of the events in `mark` goes, or into those of another
 };
 const record::Names& names_of(Manner);
 
@@ -25,7 +26,7 @@ struct Move {
   Manner manner;
   std::string source;  // a file or a folder, as wiki::Files names it
   std::string target{};
-  std::string mark{};  // see `joined_page`
+  std::string mark{};  // see `joined_page`, and `sessions::events_in`
   std::int64_t number = 0;
 };
 

@@ -24,6 +24,10 @@ constexpr std::string_view no_words = "\"\"";  // SQLite refuses an empty expres
 
 }  // namespace
 
+std::optional<Uuid> session_of(db::Connection& db, const Uuid& observation) {
+  return db.one<Uuid>("SELECT session_id FROM observations WHERE id = ?1", observation);
+}
+
 Page list(db::Connection& db, const Part& part, const Query& query, const Stopwords& stopwords) {
   std::optional<std::string> kinds;
   if (!query.kinds.empty()) {

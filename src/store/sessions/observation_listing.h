@@ -43,5 +43,7 @@ struct Page {
   std::uint64_t elsewhere;  // of the same session in other projects
 };
 Page list(db::Connection& db, const Part& part, const Query& query, const Stopwords& stopwords);
+// In which one it was observed: searches give observations.
+std::optional<Uuid> session_of(db::Connection& db, const Uuid& observation);
 
 }  // namespace orvane::observations

@@ -1,5 +1,6 @@
 #include "store/sessions/purge.h"
 
+#include "base/json.h"
 #include "core/page_path.h"
 #include "store/pages/pages.h"
 #include "store/people/audit_log.h"
@@ -14,6 +15,23 @@ std::vector<PurgedEvent> events_of(db::Connection& db, const Uuid& session) {
   for (const db::Row& row :
        db.query("SELECT created_at, kind, title FROM observations WHERE session_id = ?1", session))
     events.push_back({row.get<Micros>(0), row.get<std::string>(1), row.get<std::string>(2)});
+  return events;
+}
+
+std::string to_text(const std::vector<PurgedEvent>& events) {
+  json::Array list;
+  for (const auto& [at, kind, title] : events) list.push_back(json::Array{at, kind, title});
+  return json::write(list);
+}
+
+std::vector<PurgedEvent> events_in(std::string_view text) {
+  std::vector<PurgedEvent> events;
+  const json::Value list = json::parse(text);
+  for (const json::Value& event : list.get_array()) {
+    const json::Array& parts = event.get_array();
+    events.push_back({parts.at(0).to_number<Micros>(), std::string(parts.at(1).get_string()),
+                      std::string(parts.at(2).get_string())});
+  }
   return events;
 }
 
@@ -33,10 +51,6 @@ Purge purge(db::Connection& db, const Uuid& session, const Scope& project,
       project.workspace, project.project, path);
   if (pages::remove(db, project, path, by)) purge.removed_paths.push_back(path);
 
-  db.run(
-      "DELETE FROM auto_improve_rejections"
-      " WHERE source_run_id IN (SELECT id FROM auto_improve_runs WHERE session_id = ?1)",
-      session);
   const auto count_here = [&](const char* statement) {
     return db.value<std::uint64_t>(statement, session, project.project);
   };

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "base/record.h"
@@ -21,6 +22,9 @@ struct PurgedEvent {
 
 // All that happened in the session, wherever that was.
 std::vector<PurgedEvent> events_of(db::Connection& db, const Uuid& session);
+// On one line, for the journal of file moves, and back.
+std::string to_text(const std::vector<PurgedEvent>& events);
+std::vector<PurgedEvent> events_in(std::string_view text);
 
 struct Purge {
   std::uint64_t observations_deleted = 0;

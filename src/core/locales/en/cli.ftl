@@ -592,7 +592,7 @@ cli-reindex-not-empty = refusing to reindex into a non-empty SQLite store ({ $va
 cli-reindex-reindexed = reindexed { $value0 } pages across { $value1 } project(s) in { $value2 } workspace(s) from { $value3 }
 cli-reindex-fault = not as its file says: { $path } ({ $fault })
 cli-reindex-more-faults = ... and { $count } more; the log names them all
-cli-reindex-lost = Sessions, events, handoffs, accounts, keys and earlier versions in the database are not in the files, and did not come back. { $closed } project(s) are closed to others, as before; grants have to be given anew.
+cli-reindex-lost = Sessions, events, handoffs and earlier versions in the database are not in the files, and did not come back. { $closed } project(s) are closed to others, as before.
 
 cli-compact-unconfirmed =
     compact rewrites the whole database under an exclusive lock: every write blocks until it finishes, and it needs free disk space of roughly the database's own size.

@@ -596,7 +596,7 @@ cli-reindex-not-empty = recusado: o banco SQLite não está vazio ({ $value0 }).
 cli-reindex-reindexed = { $value0 } páginas reindexadas em { $value1 } projeto(s) e { $value2 } workspace(s) de { $value3 }
 cli-reindex-fault = diferente do que diz o arquivo: { $path } ({ $fault })
 cli-reindex-more-faults = ... e mais { $count }; o log cita todos
-cli-reindex-lost = Sessões, eventos, passagens, contas, chaves e versões anteriores do banco de dados não estão nos arquivos e não voltaram. { $closed } projeto(s) continuam fechados a outros; os acessos precisam ser dados de novo.
+cli-reindex-lost = Sessões, eventos, passagens e versões anteriores do banco de dados não estão nos arquivos e não voltaram. { $closed } projeto(s) continuam fechados a outros.
 
 cli-compact-unconfirmed =
     compact regrava o banco de dados inteiro sob trava exclusiva: toda gravação espera até o fim, e é preciso espaço livre em disco mais ou menos do tamanho do próprio banco.
