@@ -166,6 +166,8 @@ class JailTest(harness.LauncherCase):
         self.talk(self.shop, ["run", "--yolo", "claude"], (b"Proceed?", b"\n"), (b"inside it?", b"\n"),
                   (b"[ ] 3) Docker socket", b"\n"), (b"Select [q]:", b"q\n"))
         self.assertIn(" --no-docker ", self.called())
+        self.assertIn(".boxkeep decides what the agent can reach", self.orvane("run", "--jail", "claude", "-p", "Hello.", status=1).stderr)
+        self.assertIn("the project .boxkeep", self.orvane("run", "--jail", "claude", "-p", "Hello.", status=3).stderr)
 
     def test_boxkeep_may_ask_for_itself(self):
         (self.home / "bin/knows").write_text(FIRST + " --harness --forward-port")

@@ -1398,6 +1398,7 @@ cli-jail-pushes-over-ssh = origin pushes over SSH
 cli-jail-needed-to-commit = needed to commit here
 cli-jail-origin-changed = origin pushes over SSH since the last time
 cli-jail-no-ssh = SSH keys stay outside: since the last time the address of `origin` has turned to SSH, and an agent in the sandbox can do that. If it was you, say `--jail=ssh` once.
+cli-jail-new-settings = { $file } decides what the agent can reach, and is new or has changed since the last time. Look at it, then start again
 cli-jail-new = new
 cli-jail-extra-folders = Extra folders:
 cli-jail-no-extra-folders = none

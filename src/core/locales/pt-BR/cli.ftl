@@ -1402,6 +1402,7 @@ cli-jail-pushes-over-ssh = origin recebe push por SSH
 cli-jail-needed-to-commit = necessário para fazer commits aqui
 cli-jail-origin-changed = origin recebe push por SSH desde a última vez
 cli-jail-no-ssh = As chaves SSH ficam de fora: desde a última vez o endereço de `origin` passou a ser SSH, e um agente no sandbox pode fazer isso. Se foi você, diga `--jail=ssh` uma vez.
+cli-jail-new-settings = { $file } decide o que o agente alcança, e é novo ou mudou desde a última vez. Confira-o e inicie de novo
 cli-jail-new = novo
 cli-jail-extra-folders = Outras pastas:
 cli-jail-no-extra-folders = nenhuma
