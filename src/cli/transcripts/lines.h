@@ -32,6 +32,7 @@ class Lines {
   std::size_t done_ = 0;
   std::uint64_t offset_ = 0;  // behind `text_`
   std::size_t skipped_ = 0;
+  std::uint64_t skipped_bytes_ = 0;
   bool is_in_long_line_ = false;
 };
 
