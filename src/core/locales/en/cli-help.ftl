@@ -340,6 +340,7 @@ cli-help-root-bootstrap-resume-help = Resume an interrupted bootstrap: reuse the
 cli-help-root-embed-about = Let searches find pages by what they mean: embed those that are not yet
 cli-help-root-embed-dry-run-help = Report what would be embedded without changing anything
 cli-help-root-embed-force-help = Embed pages again that are up to date. Without `--project`, those of every project of the workspace
+cli-help-root-embed-global-help = Embed the pages of every project
 cli-help-root-embed-workspace-help = Workspace name. Defaults to the nearest `.orvane.toml` marker's `workspace`, else `default`
 cli-help-root-embed-project-help = Project name. When omitted, auto-derived from the current project
 

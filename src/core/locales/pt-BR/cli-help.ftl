@@ -340,6 +340,7 @@ cli-help-root-bootstrap-resume-help = Continua um bootstrap interrompido: aprove
 cli-help-root-embed-about = Permite achar páginas pelo que significam: gera os embeddings das que ainda não têm
 cli-help-root-embed-dry-run-help = Mostra o que seria gerado, sem mudar nada
 cli-help-root-embed-force-help = Gera de novo também os das páginas em dia. Sem `--project`, os de todos os projetos do workspace
+cli-help-root-embed-global-help = Gera os embeddings das páginas de todos os projetos
 cli-help-root-embed-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; senão, `default`
 cli-help-root-embed-project-help = Nome do projeto. Quando omitido, é derivado do projeto atual
 
