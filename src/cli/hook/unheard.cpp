@@ -94,8 +94,10 @@ FoundPrompts find(json::Value& payload, AgentKind agent, const std::filesystem::
     const json::Value record = json::parse_or_null(*line);
     if (!record.is_object()) continue;
     if (const auto node = form->node ? form->node(record) : std::nullopt) {
-      has_gone_back |= node->is_prompt && !cursor.last.empty() && node->parent != cursor.last;
-      cursor.last = node->id;
+      using enum transcripts::Node::Order;
+      const bool is_elsewhere = node->order == by_parent ? !cursor.last.empty() && node->parent != cursor.last : cursor.last.empty();
+      has_gone_back |= node->is_prompt && is_elsewhere;
+      cursor.last = node->order == back_to ? "" : node->id;
     }
     if (is_heard) continue;
     teller.begin(json::text_of(record, form->record_id), json::text_of(record, "timestamp"));

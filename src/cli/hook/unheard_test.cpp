@@ -38,6 +38,18 @@ TEST_F(Unheard, TellsWhatPiTookBackInItsTree) {
   EXPECT_EQ(taken_back(AgentKind::pi, file), "") << "once";
 }
 
+TEST_F(Unheard, TellsWhatGeminiWentBackBefore) {
+  const auto file = write("gemini.jsonl", R"({"id":"1","type":"user","timestamp":"T1","content":[{"text":"Sand it"}]}
+{"id":"2","type":"gemini","timestamp":"T2","content":"Sanded."}
+{"id":"3","type":"user","timestamp":"T3","content":[{"text":"Paint it"}]}
+{"$rewindTo":"3"}
+)");
+  EXPECT_EQ(taken_back(AgentKind::gemini_cli, file), "");
+  write("gemini.jsonl", R"({"id":"4","type":"user","timestamp":"T4","content":[{"text":"Varnish it"}]}
+)");
+  EXPECT_EQ(taken_back(AgentKind::gemini_cli, file), R"(["T3"])");
+}
+
 TEST_F(Unheard, TellsWhatCodexLeftBehindInAnotherFile) {
   const std::string id = "01a2d33d-560a-7e41-b6fc-7be4c46e27b8", part = "01a2d33e-d564-74d2-866c-c322b69d6456";
   const auto said = [](std::string_view time, std::string_view prompt) {
