@@ -10,6 +10,7 @@
 #include "core/secrets/key_lines.h"
 #include "core/secrets/named_values.h"
 #include "core/secrets/random_words.h"
+#include "core/secrets/score.h"
 #include "core/secrets/token_forms.h"
 
 namespace orvane::secrets {
@@ -64,7 +65,8 @@ std::span<const SecretPattern> token_patterns() {
       {"webhook_url", R"(https://[a-z0-9.-]+\.webhook\.office\.com/[^\s"'\\]+)"},
       {"vendor_token", forms_of_tokens()},
       {"jwt", R"(eyJ[A-Za-z0-9_-]{16,}\.(?:eyJ[A-Za-z0-9_-]{8,}|[A-Za-z0-9_-]{16,})\.[A-Za-z0-9_-]{16,})"},
-      {"base64_json_token", "(?:^|[^A-Za-z0-9+]|%[0-9A-Fa-f]{2})(eyJ[A-Za-z0-9_+/-]{40,}={0,2})"},
+      // Not behind "data:application/json;base64,": what an address holds as a whole.
+      {"base64_json_token", "(?:^|[^A-Za-z0-9+,]|[^4],|%[0-9A-Fa-f]{2})(eyJ[A-Za-z0-9_+/-]{40,}={0,2})"},
       {"url_credentials", R"([a-zA-Z][a-zA-Z0-9+.-]*://[^:/\s"]*:[^@\s"]+@[^\s"'`\\]+)", has_login},
   };
   return patterns;
@@ -296,6 +298,8 @@ std::span<const SecretPattern> value_patterns() {
       {"cookie", R"([ \t](?:-b|--cookie)[ \t=]+\\*\$?\\*["']([A-Za-z0-9_.-]+=[^\r\n"'\\]+))"},
       {"auth_header", R"((?i)\bauthorization\\*["']?[ \t]*[:=,][ \t]*\\*["']?[a-z][a-z0-9-]*[ \t]+([^\r\n"'\\<>{}]+))",
        is_authorization},
+      // Last, so that those above name what they find, too.
+      {"password", find_told_words},
   };
   return patterns;
 }
