@@ -50,7 +50,7 @@ class BuiltInPatterns {
   }
 
  private:
-  // The automaton of all together would have many times the states of five, and no room for them.
+  // The automaton of all together would have many times the states of four, and no room for them.
   class Screen {
    public:
     explicit Screen(std::span<const SecretPattern> patterns) : all_(RE2::Quiet, RE2::UNANCHORED) {
@@ -83,9 +83,9 @@ class BuiltInPatterns {
     RE2::Set all_;
   };
 
-  const std::size_t third_ = values.size() / 3;
+  const std::size_t half_ = values.size() / 2;
   const Screen token_screen_{tokens}, setting_screen_{settings};
-  const Screen value_screens_[3] = {Screen(values.first(third_)), Screen(values.subspan(third_, third_)), Screen(values.subspan(2 * third_))};
+  const Screen value_screens_[2] = {Screen(values.first(half_)), Screen(values.subspan(half_))};
 };
 
 // --- Matches -------------------------------------------------------------------------------------

@@ -51,7 +51,6 @@ bool names_one(std::string_view command) {
   while (RE2::FindAndConsume(&rest, word, &found)) {
     const std::string_view whole(found.data(), found.size());
     const std::string_view path = whole.substr(0, whole.find_last_not_of('/') + 1);  // npos + 1 is 0
-
     const std::string_view name = path.substr(path.rfind('/') + 1);
     if (!path.starts_with("src/") && !is_file_name(name) && told_by(name) >= Telling::a_key) return true;
   }
