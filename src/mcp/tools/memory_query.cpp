@@ -96,6 +96,9 @@ class Query {
     plan_.query.limit = result_limit(args_.limit, context_.config, defaults);
     search_projects(db, {project_->ids}, defaults);
     if (plan_.query.as_of) return;
+    // "decisions" is no kind: an empty answer would say that nothing was decided.
+    if (plan_.has_filter && pages::recent(db, project_->ids, reader_, plan_.query.filter, 1).empty())
+      answer_.hint = "no page here has what kind, tier, path_prefix and tag ask for together: search without them";
     search_shared(db, scope::global(), "global");
     search_profile(db);
     if (args_.pin_first.value_or(false))
