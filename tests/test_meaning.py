@@ -76,6 +76,10 @@ class MeaningTest(harness.TestCase):
                                     ORVANE_SERVER_URL=self.server.url)
         self.assertIn("would embed 0 page(s), 3 already", embed("--dry-run").stdout)
         self.assertEqual(json.loads(embed("--force").stdout)["embedded"], 3)
+        elsewhere = {"workspace": "work", "project": "shop", "path": "a.md", "body": "Bread is sold out."}
+        self.assertEqual(self.server.request("POST", "/admin/write-page", elsewhere)[0], 200)
+        everywhere = self.run_program("embed", "--global", "--force", ORVANE_SERVER_URL=self.server.url)
+        self.assertEqual(json.loads(everywhere.stdout)["embedded"], 4)
 
         service.is_away = True
         self.assertIn("3 page(s) failed", embed("--force").stderr)

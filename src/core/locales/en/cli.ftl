@@ -906,7 +906,7 @@ cli-doctor-meaning-waits-fix = { $place ->
        *[here] Start the server anew, with network access if they are missing: `{ $command }`. With `embedding_provider = "none"` in config.toml it wants no such model.
     }
 cli-doctor-vectors-missing = { $count } page(s) have no vector of the embedding model { $model } yet: no search finds them by meaning.
-cli-doctor-vectors-missing-fix = { $orvane } embed
+cli-doctor-vectors-missing-fix = { $orvane } embed --global
 cli-doctor-reranker-failing = The reranker fails ({ $reason }), so searches keep their own order.
 cli-doctor-reranker-failing-fix = The server's log says why.
 cli-doctor-sessions-failed = No model could write the pages of { $count } session(s), the last time because of: { $reason }

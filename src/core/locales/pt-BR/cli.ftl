@@ -910,7 +910,7 @@ cli-doctor-meaning-waits-fix = { $place ->
        *[here] Reinicie o servidor, com acesso à rede se eles faltam: `{ $command }`. Com `embedding_provider = "none"` em config.toml ele não quer esse modelo.
     }
 cli-doctor-vectors-missing = { $count } página(s) ainda não têm vetor do modelo de embeddings { $model }: nenhuma busca as acha pelo sentido.
-cli-doctor-vectors-missing-fix = { $orvane } embed
+cli-doctor-vectors-missing-fix = { $orvane } embed --global
 cli-doctor-reranker-failing = O reordenador falha ({ $reason }), e as buscas ficam na ordem delas.
 cli-doctor-reranker-failing-fix = O log do servidor diz por quê.
 cli-doctor-sessions-failed = Nenhum modelo pôde escrever as páginas de { $count } sessão(ões), da última vez por causa de: { $reason }
