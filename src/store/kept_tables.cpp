@@ -23,7 +23,8 @@ constexpr log::Target log_kept{"orvane_store::kept_tables"};
 constexpr std::string_view tables[] = {
     "workspaces",      "users",         "projects",        "api_credentials", "api_credential_pepper_state",
     "project_grants",  "workspace_grants", "visitors",     "root_owner",      "project_traces",
-    "purged_sessions", "purged_scopes", "sessions_kept_out"};
+    "purged_sessions", "purged_scopes", "sessions_kept_out", "endings",      "checkout_settings",
+    "wiki_moves"};  // purges that are not in the wiki's history yet
 
 std::vector<std::string> columns(db::Connection& db, std::string_view schema, std::string_view table) {
   return db.all<std::string>("SELECT name FROM pragma_table_info(?1, ?2)", table, schema);

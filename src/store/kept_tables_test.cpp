@@ -38,6 +38,18 @@ TEST_F(KeptTablesTest, WhoWasShutOutStaysOutOfANewDatabase) {
   EXPECT_TRUE(users_after_the_database_is_lost().empty());
 }
 
+TEST_F(KeptTablesTest, PurgesThatWaitForTheHistoryAndWhoKeepsOutOfProfilesAreInANewDatabase) {
+  write("INSERT INTO workspaces (id, name, created_at) VALUES (x'01', 'work', 1);"
+        "INSERT INTO projects (id, workspace_id, name, created_at) VALUES (x'02', x'01', 'shop', 1);"
+        "INSERT INTO checkout_settings (project_id, owner_user, profile_contribute) VALUES (x'02', 'user:ana', 0);"
+        "INSERT INTO wiki_moves (manner, source) VALUES ('forget', 'w/client')");
+  std::filesystem::remove_all(directory.path() / "db");
+  Store(directory.path()).read([](db::Connection& db) {
+    EXPECT_EQ(db.value<std::string>("SELECT source FROM wiki_moves"), "w/client");
+    EXPECT_EQ(db.value<std::string>("SELECT owner_user FROM checkout_settings WHERE profile_contribute = 0"), "user:ana");
+  });
+}
+
 TEST_F(KeptTablesTest, IsWrittenWhenSomethingHasChanged) {
   write("INSERT INTO users (id, username, created_at) VALUES (randomblob(16), 'ana', 1)");
   Store store(directory.path());

@@ -189,6 +189,7 @@ constexpr Migration migrations[] = {
     {140, "vectors_without_events"},
     {142, "doubtful_preferences"},
     {144, "where_people_worked"},
+    {145, "endings_that_wait"},
 };
 
 struct Applied {

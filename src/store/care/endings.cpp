@@ -115,6 +115,61 @@ int carry_access(db::Connection& present, db::Connection& older) {
   return ended;
 }
 
+// A copy of few tables may have been made before there was this one.
+bool has_table(db::Connection& db, std::string_view name) {
+  return db.value<bool>("SELECT EXISTS (SELECT 1 FROM sqlite_schema WHERE name = ?1)", name);
+}
+
+// Whose words stay out of profiles.
+void carry_opt_outs(db::Connection& present, db::Connection& older) {
+  for (const Uuid& project : present.all<Uuid>("SELECT id FROM projects WHERE profile_contribute = 0"))
+    older.run("UPDATE projects SET profile_contribute = 0 WHERE id = ?1", project);
+  if (!has_table(present, "checkout_settings")) return;
+  for (const db::Row& row :
+       present.query("SELECT project_id, owner_user FROM checkout_settings WHERE profile_contribute = 0"))
+    older.run("INSERT INTO checkout_settings (project_id, owner_user, profile_contribute)"
+              " SELECT id, ?2, 0 FROM projects WHERE id = ?1 ON CONFLICT DO UPDATE SET profile_contribute = 0",
+              row.get<Uuid>(0), row.get<std::string>(1));
+}
+
+struct Ending {
+  std::string_view table;
+  std::string_view has_ended;  // of a row there
+  std::string_view end;
+};
+constexpr Ending all_endings[] = {
+    // Which token a key had is known no more.
+    {"api_credentials", "revoked_at IS NOT NULL OR former_hash IS NOT NULL",
+     "UPDATE api_credentials SET revoked_at = ?2 WHERE id = ?1 AND revoked_at IS NULL"},
+    {"users", "disabled_at IS NOT NULL", "UPDATE users SET disabled_at = ?2 WHERE id = ?1 AND disabled_at IS NULL"},
+    {"projects", "access_mode = 'restricted'",
+     "UPDATE projects SET access_mode = 'restricted', created_by = NULL, created_by_person = NULL"
+     " WHERE id = ?1 AND ?2 AND access_mode = 'open'"},
+};
+
+// Whoever looks for the right backup brings back several. One that doesn't have a person or a project yet must not make
+// the next one forget how they ended.
+int carry_waiting(db::Connection& present, db::Connection& older, Micros now) {
+  int ended = 0;
+  const bool has_waiting = has_table(present, "endings");
+  for (const auto& [table, has_ended, end] : all_endings) {
+    const auto wait = [&](const Uuid& id) {
+      const bool is_known = older.value<bool>(fmt::format("SELECT EXISTS (SELECT 1 FROM {} WHERE id = ?1)", table), id);
+      if (!is_known) older.run("INSERT OR IGNORE INTO endings (kind, id) VALUES (?1, ?2)", table, id);
+      return !is_known;
+    };
+    for (const Uuid& id : present.all<Uuid>(fmt::format("SELECT id FROM {} WHERE {}", table, has_ended))) wait(id);
+    if (!has_waiting) continue;
+    for (const Uuid& id : present.all<Uuid>("SELECT id FROM endings WHERE kind = ?1", table)) {
+      if (wait(id) || older.run(std::string(end), id, now) == 0) continue;
+      ++ended;
+      // Nobody knows whom it admitted in the end.
+      if (table == "projects") older.run("DELETE FROM project_grants WHERE project_id = ?1", id);
+    }
+  }
+  return ended;
+}
+
 int carry_purged_projects(db::Connection& present, db::Connection& older, Micros now) {
   std::vector<Scope> purged;
   for (const db::Row& row : present.query("SELECT workspace_id, project_id FROM purged_scopes"))
@@ -152,9 +207,10 @@ int carry_purged_sessions(db::Connection& present, db::Connection& older, Micros
 }  // namespace
 
 Counts carry(db::Connection& present, db::Connection& older, Micros now) {
+  carry_opt_outs(present, older);
   return {.keys = carry_keys(present, older),
           .people = carry_people(present, older),
-          .rights = carry_grants(present, older) + carry_access(present, older),
+          .rights = carry_grants(present, older) + carry_access(present, older) + carry_waiting(present, older, now),
           .projects = carry_purged_projects(present, older, now),
           .sessions = carry_purged_sessions(present, older, now)};
 }

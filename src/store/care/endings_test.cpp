@@ -118,6 +118,32 @@ TEST_F(EndingsTest, WhatHadJoinedAPurgedProjectStaysGone) {
   });
 }
 
+TEST_F(EndingsTest, AreNotForgottenWhenABackupFromBeforeAllOfItComesFirst) {
+  present->write("since then", [&](db::Connection& db) {
+    api_credentials::revoke(db, leaked, then + 1);
+    accounts::disable(db, ben, then + 1);
+    db.run("UPDATE projects SET access_mode = 'restricted', profile_contribute = 0 WHERE id = ?1", open);
+  });
+  const auto bring_back = [&](const char* former, const std::filesystem::path& next, auto look) {
+    Store(next).write("bring back", [&](db::Connection& db) {
+      db::Connection kept(directory.path() / former / "db.kept", db::Connection::Mode::read_only);
+      const Counts counts = carry(kept, db, now);
+      look(db, counts);
+    });
+  };
+  present->close(std::chrono::seconds(5));
+  bring_back("present", directory.path() / "oldest",
+             [](db::Connection&, const Counts& counts) { EXPECT_EQ(counts.people, 0); });
+  bring_back("oldest", older_dir, [&](db::Connection& db, const Counts& counts) {
+    EXPECT_EQ(counts.rights, 3);
+    EXPECT_TRUE(api_credentials::find(db, leaked)->revoked_at);
+    EXPECT_FALSE(api_credentials::find(db, valid)->revoked_at);
+    EXPECT_TRUE(users::get(db, ben)->disabled_at);
+    EXPECT_EQ(projects::get(db, open)->access_mode, AccessMode::restricted);
+    EXPECT_TRUE(grants::of_user(db, ben).projects.empty());
+  });
+}
+
 TEST_F(EndingsTest, ADatabaseFromElsewhereEndsNothing) {
   Store older(older_dir), fresh(directory.path() / "fresh");
   older.write("bring back", [&](db::Connection& db) {

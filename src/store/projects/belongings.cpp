@@ -110,6 +110,7 @@ constexpr Table all_tables[] = {
     of_nobody("bootstrap_chunk_progress"),  // nobody knows whose its texts are: see `forget`
     of_nobody("client_activity"),
     of_nobody("clock_stretches"),
+    of_nobody("endings"),
     of_nobody("human_auth_state"),
     of_nobody("maintenance_scheduler_state"),
     of_nobody("projects"),
