@@ -17,6 +17,12 @@ std::optional<std::int64_t> events_told(std::string_view body) {
   return std::nullopt;
 }
 
+std::optional<Micros> began_at(std::string_view body) {
+  for (const std::string_view line : text::split(body, '\n'))
+    if (line.starts_with(beginning)) return parse_rfc3339(line.substr(beginning.size()));
+  return std::nullopt;
+}
+
 std::string said_in(std::string_view body) {
   constexpr std::string_view lists_of_events[] = {"## Session metadata", "## Tool calls", "## Raw observations"};
   if (!events_told(body)) return std::string(body);

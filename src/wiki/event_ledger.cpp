@@ -31,10 +31,14 @@ void note_event(Files& files, const Scope& project, const LedgerEvent& event) {
     files.append_events(file, line_of(event));
 }
 
-void move_events(Files& files, const file_moves::Move& move) {
-  std::map<std::string, LedgerEvent> forgotten, found;
-  for (const LedgerEvent& event : sessions::events_in(move.mark)) forgotten.emplace(line_of(event), event);
-  if (forgotten.empty()) return;
+void move_events(Files& files, const file_moves::Move& move, const std::function<bool(Micros at)>& has_row) {
+  const sessions::PurgedEvents events = sessions::events_in(move.mark);
+  std::set<std::string> known;
+  for (const LedgerEvent& event : events.known) known.insert(line_of(event));
+  const auto goes = [&](const std::string& line, Micros at) {
+    return known.contains(line) || (events.begin <= at && at < events.end && !has_row(at));
+  };
+  std::map<std::string, Micros> found;
   const std::lock_guard lock(changing);
   std::vector<std::string> ledgers;  // with the copies that synchronisers make
   files.for_each(
@@ -51,8 +55,10 @@ void move_events(Files& files, const file_moves::Move& move) {
       end = text.find("\n" + std::string(beginning), begin);
       end = end == text.npos ? text.size() : end + 1;
       std::string line = text.substr(begin, end - begin);
-      if (const auto event = forgotten.find(line); event != forgotten.end())
-        found.insert(*event);
+      const auto at = line.starts_with(beginning) ? parse_rfc3339(line.substr(beginning.size(), line.find(']') - beginning.size()))
+                                                  : std::nullopt;
+      if (at && goes(line, *at))
+        found.emplace(std::move(line), *at);
       else
         rest += line;
     }
@@ -62,7 +68,7 @@ void move_events(Files& files, const file_moves::Move& move) {
       files.write(file, rest);
   }
   if (move.target.empty()) return;
-  for (const auto& [line, event] : found) files.append_events(move.target + "/" + ledger_of(event.at), line);
+  for (const auto& [line, at] : found) files.append_events(move.target + "/" + ledger_of(at), line);
 }
 
 }  // namespace orvane::wiki

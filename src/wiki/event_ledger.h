@@ -2,6 +2,7 @@
 // depends on it.
 #pragma once
 
+#include <functional>
 #include <mutex>
 #include <string>
 #include <vector>
@@ -20,7 +21,8 @@ using LedgerEvent = sessions::PurgedEvent;
 
 // Where the project was when the event was stored: it gets to where that is now, if it is still there.
 void note_event(Files& files, const Scope& project, const LedgerEvent& event);
-// Takes those of a session out again, and notes them where it is now, if anywhere.
-void move_events(Files& files, const file_moves::Move& move);
+// Takes those of a session out again, and notes them where it is now, if anywhere. `has_row` says whether an event of that
+// time is in the database.
+void move_events(Files& files, const file_moves::Move& move, const std::function<bool(Micros at)>& has_row);
 
 }  // namespace orvane::wiki

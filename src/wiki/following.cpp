@@ -8,6 +8,7 @@
 #include "core/page_metadata.h"
 #include "core/page_origin.h"
 #include "core/page_path.h"
+#include "core/session_page.h"
 #include "store/learning/profile.h"
 #include "store/pages/profile_ledger.h"
 #include "store/pages/trust.h"
@@ -55,7 +56,7 @@ static void restore_session(db::Connection& db, const pages::NewPage& page) {
                        .scope = page.scope,
                        .agent = parse_agent_kind(json::text_of(page.frontmatter, "agent")),
                        .owner = owner && !owner->empty() ? owner : owner_of_the_rest(db),
-                       .started_at = at});
+                       .started_at = std::min(session_page::began_at(page.body).value_or(at), at)});
   sessions::end(db, *id, std::nullopt, at, 0);
 }
 

@@ -35,7 +35,8 @@ void attempt_commit(const std::function<void()>& commit) {
 
 }  // namespace
 
-void look_after(History& history, const std::stop_token& stop) {
+void look_after(Wiki& wiki, const std::stop_token& stop) {
+  History& history = wiki.history();
   attempt_commit([&] {
     const bool is_first = history.log(1).empty();
     const auto commit = history.commit_left_changes(stop);
@@ -51,6 +52,7 @@ void look_after(History& history, const std::stop_token& stop) {
     if (now >= history.edits().due()) attempt_commit([&] { history.commit_edits(stop); });
     history.show();
     if (now < next_tidying) continue;
+    attempt_commit([&] { wiki.finish_relocations(); });
     history.tidy(stop);
     next_tidying = Edits::Clock::now() + between_tidying;
   }

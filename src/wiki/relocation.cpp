@@ -71,8 +71,8 @@ std::optional<std::string> Wiki::try_to_follow(const std::function<void()>& step
     step();
     return std::nullopt;
   } catch (const std::exception& error) {
-    std::string warning = fmt::format("files of the wiki could not follow their pages ({}); the next start of the server "
-                                      "tries again",
+    std::string warning = fmt::format("files of the wiki could not follow their pages ({}); the server goes on "
+                                      "trying",
                                       describe(error));
     log_wiki.error(warning);
     return warning;
@@ -89,8 +89,13 @@ void Wiki::follow_rows() {
     if (move.manner == Follow::replace || move.manner == Follow::join) changed.insert(move.target);
   if (!changed.empty()) history_.keep(changed, "before joining projects");
 
+  const auto has_row = [this](Micros at) {
+    return store_.read([&](db::Connection& db) {
+      return db.value<bool>("SELECT EXISTS (SELECT 1 FROM observations WHERE created_at = ?1)", at);
+    });
+  };
   for (const auto& move : moves)
-    if (move.manner == Follow::events) wiki::move_events(files_, move);
+    if (move.manner == Follow::events) wiki::move_events(files_, move, has_row);
   const auto events = wiki::hold_events();
   for (const auto& [manner, source, target, mark, number] : moves) {
     if (manner == Follow::events || source.find('*') != source.npos) continue;
@@ -136,10 +141,23 @@ void Wiki::join_files(const std::string& source, const std::string& target, std:
   throw WikiError(WikiError::Kind::io, fmt::format("another program keeps writing {}", target));
 }
 
+void Wiki::finish_relocations() {
+  {
+    const auto lock = locks_.lock_tree();
+    follow_rows();
+  }
+  forget_history();
+}
+
 void Wiki::forget_history() {
   std::set<std::string> paths;
   std::int64_t last = 0;
-  for (const auto& move : store_.read(file_moves::all)) {
+  // Whoever purges at this moment has to remove the files first: the next commit would bring them back.
+  const auto moves = [&] {
+    const auto lock = locks_.lock_tree();
+    return store_.read(file_moves::all);
+  }();
+  for (const auto& move : moves) {
     if (move.manner != Follow::forget) continue;
     paths.insert(move.source);
     last = move.number;

@@ -182,9 +182,14 @@ TEST_F(RelocationTest, ASessionGoesWithAllThatWasMadeOfIt) {
     for (const Scope& place : {old, api})
       observations::insert(db, {.session = session.id, .scope = place, .kind = HookEvent::user_prompt, .title = word,
                                 .created_at = event.at}, event.at);
+    const Uuid other = Uuid::generate();
+    sessions::begin(db, {.id = other, .scope = api, .agent = AgentKind::codex});
+    observations::insert(db, {.session = other, .scope = api, .kind = HookEvent::stop, .title = "stays",
+                              .created_at = event.at + 1}, event.at + 1);
   });
   for (const Scope& place : {old, api}) wiki::note_event(wiki.files(), place, event);
-  wiki::note_event(wiki.files(), api, {event.at, "stop", "stays"});
+  wiki::note_event(wiki.files(), api, {event.at + 1, "stop", "stays"});
+  wiki::note_event(wiki.files(), old, {event.at - 5, "user-prompt", word + " whose row was pruned"});
   const std::string page = page_path::of_session(session.id);
   write_into(old, page, word);
   write_into(api, "sessions/2026/" + session.id.text() + " (copy).md", word);
@@ -203,6 +208,7 @@ TEST_F(RelocationTest, ASessionGoesWithAllThatWasMadeOfIt) {
   EXPECT_THAT(purged.rows.removed_paths, testing::UnorderedElementsAre(
       page, "sessions/2026/" + session.id.text() + " (copy).md", "decisions/of-it.md"));
   EXPECT_EQ(body(api, "decisions/of-both.md"), "stays");
+  EXPECT_THAT(text(api, "log-" + utc_date(event.at).substr(0, 7) + ".md"), testing::EndsWith("] stop | stays\n"));
   expect_nowhere(word);
   expect_agreement();
 }

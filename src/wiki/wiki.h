@@ -147,6 +147,10 @@ class Wiki {
   // Writers commit when they have done all that belongs together.
   wiki::History& history() { return history_; }
   wiki::Files& files() { return files_; }
+  // What moved or was purged while another program was at work there may still have its files, or be in the history.
+  // Throws while it can't be done.
+  void finish_relocations();
+
   Store& store() { return store_; }
   const Sanitizer& sanitizer() const { return sanitizer_; }
 

@@ -55,7 +55,7 @@ template <class Report>
 void tell_what_is_left(const Report& report, const Invocation& invocation) {
   if (report.dry_run) return;
   if (report.still_in_archive) invocation.say("cli-purge-still-in-archive", {{"path", *report.still_in_archive}});
-  if (!report.files_failed.empty()) invocation.say("cli-purge-files-left", {{"count", report.files_failed.size()}});
+  if (!report.files_failed.empty()) return invocation.say("cli-purge-files-left");
   invocation.say(report.compacted ? "cli-purge-compacted" : "cli-purge-gone");
 }
 

@@ -314,7 +314,7 @@ void ServeRun::start_schedule() {
   // After a crowd or a large page: most of it is not used again soon.
   scheduler_.every(5min, "orvane-memory", [](const std::stop_token&) { give_back_free_memory(); });
   scheduler_.every(60s, "orvane-history", [this](const std::stop_token& stop) {
-    wiki::look_after(wiki_->history(), stop);
+    wiki::look_after(*wiki_, stop);
   });
   const bool is_lasting = args_.transport == Transport::http;
   scheduler_.every(1h, "orvane-backup",

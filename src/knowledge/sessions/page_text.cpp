@@ -75,7 +75,7 @@ std::string body_of(const sessions::Session& session, const SessionStory& story,
   Text text;
   text.add("# {}\n\n## Session metadata\n\n- **session_id:** `{}`\n", story.title,
            session.id.text());
-  if (story.started_at) text.add("- **started_at:** {}\n", whole_seconds(*story.started_at));
+  if (story.started_at) text.add("{}{}\n", session_page::beginning, whole_seconds(*story.started_at));
   if (story.ended_at) text.add("- **ended_at:** {}\n", whole_seconds(*story.ended_at));
   text.add("{}{}\n\n", session_page::event_count, story.events.size());
   if (const std::string_view remark = closing_remark(story, form); !remark.empty())

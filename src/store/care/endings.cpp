@@ -133,26 +133,28 @@ void carry_opt_outs(db::Connection& present, db::Connection& older) {
 }
 
 struct Ending {
+  int Counts::* count;
   std::string_view table;
   std::string_view has_ended;  // of a row there
   std::string_view end;
 };
 constexpr Ending all_endings[] = {
     // Which token a key had is known no more.
-    {"api_credentials", "revoked_at IS NOT NULL OR former_hash IS NOT NULL",
+    {&Counts::keys, "api_credentials", "revoked_at IS NOT NULL OR former_hash IS NOT NULL",
      "UPDATE api_credentials SET revoked_at = ?2 WHERE id = ?1 AND revoked_at IS NULL"},
-    {"users", "disabled_at IS NOT NULL", "UPDATE users SET disabled_at = ?2 WHERE id = ?1 AND disabled_at IS NULL"},
-    {"projects", "access_mode = 'restricted'",
+    {&Counts::people, "users", "disabled_at IS NOT NULL",
+     "UPDATE users SET disabled_at = ?2 WHERE id = ?1 AND disabled_at IS NULL"},
+    {&Counts::rights, "projects", "access_mode = 'restricted'",
      "UPDATE projects SET access_mode = 'restricted', created_by = NULL, created_by_person = NULL"
      " WHERE id = ?1 AND ?2 AND access_mode = 'open'"},
 };
 
 // Whoever looks for the right backup brings back several. One that doesn't have a person or a project yet must not make
 // the next one forget how they ended.
-int carry_waiting(db::Connection& present, db::Connection& older, Micros now) {
-  int ended = 0;
+Counts carry_waiting(db::Connection& present, db::Connection& older, Micros now) {
+  Counts ended;
   const bool has_waiting = has_table(present, "endings");
-  for (const auto& [table, has_ended, end] : all_endings) {
+  for (const auto& [count, table, has_ended, end] : all_endings) {
     const auto wait = [&](const Uuid& id) {
       const bool is_known = older.value<bool>(fmt::format("SELECT EXISTS (SELECT 1 FROM {} WHERE id = ?1)", table), id);
       if (!is_known) older.run("INSERT OR IGNORE INTO endings (kind, id) VALUES (?1, ?2)", table, id);
@@ -162,7 +164,7 @@ int carry_waiting(db::Connection& present, db::Connection& older, Micros now) {
     if (!has_waiting) continue;
     for (const Uuid& id : present.all<Uuid>("SELECT id FROM endings WHERE kind = ?1", table)) {
       if (wait(id) || older.run(std::string(end), id, now) == 0) continue;
-      ++ended;
+      ++(ended.*count);
       // Nobody knows whom it admitted in the end.
       if (table == "projects") older.run("DELETE FROM project_grants WHERE project_id = ?1", id);
     }
@@ -208,11 +210,12 @@ int carry_purged_sessions(db::Connection& present, db::Connection& older, Micros
 
 Counts carry(db::Connection& present, db::Connection& older, Micros now) {
   carry_opt_outs(present, older);
-  return {.keys = carry_keys(present, older),
-          .people = carry_people(present, older),
-          .rights = carry_grants(present, older) + carry_access(present, older) + carry_waiting(present, older, now),
-          .projects = carry_purged_projects(present, older, now),
-          .sessions = carry_purged_sessions(present, older, now)};
+  const Counts known = {.keys = carry_keys(present, older),
+                        .people = carry_people(present, older),
+                        .rights = carry_grants(present, older) + carry_access(present, older),
+                        .projects = carry_purged_projects(present, older, now),
+                        .sessions = carry_purged_sessions(present, older, now)};
+  return known + carry_waiting(present, older, now);
 }
 
 void end_web_sessions(db::Connection& db) {

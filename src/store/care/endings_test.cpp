@@ -135,7 +135,7 @@ TEST_F(EndingsTest, AreNotForgottenWhenABackupFromBeforeAllOfItComesFirst) {
   bring_back("present", directory.path() / "oldest",
              [](db::Connection&, const Counts& counts) { EXPECT_EQ(counts.people, 0); });
   bring_back("oldest", older_dir, [&](db::Connection& db, const Counts& counts) {
-    EXPECT_EQ(counts.rights, 3);
+    EXPECT_EQ(std::tuple(counts.keys, counts.people, counts.rights), std::tuple(1, 1, 1));
     EXPECT_TRUE(api_credentials::find(db, leaked)->revoked_at);
     EXPECT_FALSE(api_credentials::find(db, valid)->revoked_at);
     EXPECT_TRUE(users::get(db, ben)->disabled_at);

@@ -6,30 +6,42 @@
 #include "store/people/audit_log.h"
 #include "store/projects/belongings.h"
 #include "store/projects/tombstones.h"
+#include "store/sessions/sessions.h"
 #include "store/sessions/workstreams.h"
 
 namespace orvane::sessions {
 
-std::vector<PurgedEvent> events_of(db::Connection& db, const Uuid& session) {
-  std::vector<PurgedEvent> events;
+PurgedEvents events_of(db::Connection& db, const Uuid& session) {
+  PurgedEvents events;
+  if (const auto known = find(db, session)) {
+    // Whoever knows it from its page alone has whole seconds.
+    events.begin = known->started_at - known->started_at % micros_per_second;
+    events.end = known->ended_at.value_or(now_micros()) + micros_per_second;
+  }
   for (const db::Row& row :
        db.query("SELECT created_at, kind, title FROM observations WHERE session_id = ?1", session))
-    events.push_back({row.get<Micros>(0), row.get<std::string>(1), row.get<std::string>(2)});
+    events.known.push_back({row.get<Micros>(0), row.get<std::string>(1), row.get<std::string>(2)});
   return events;
 }
 
-std::string to_text(const std::vector<PurgedEvent>& events) {
+std::string to_text(const PurgedEvents& events) {
   json::Array list;
-  for (const auto& [at, kind, title] : events) list.push_back(json::Array{at, kind, title});
-  return json::write(list);
+  for (const auto& [at, kind, title] : events.known) list.push_back(json::Array{at, kind, title});
+  return json::write({{"begin", events.begin}, {"end", events.end}, {"known", std::move(list)}});
 }
 
-std::vector<PurgedEvent> events_in(std::string_view text) {
-  std::vector<PurgedEvent> events;
-  const json::Value list = json::parse(text);
-  for (const json::Value& event : list.get_array()) {
+PurgedEvents events_in(std::string_view text) {
+  const json::Value value = json::parse(text);
+  PurgedEvents events;
+  const json::Value* list = &value;  // as it was noted before an upgrade
+  if (value.is_object()) {
+    events.begin = value.at("begin").to_number<Micros>();
+    events.end = value.at("end").to_number<Micros>();
+    list = &value.at("known");
+  }
+  for (const json::Value& event : list->get_array()) {
     const json::Array& parts = event.get_array();
-    events.push_back({parts.at(0).to_number<Micros>(), std::string(parts.at(1).get_string()),
+    events.known.push_back({parts.at(0).to_number<Micros>(), std::string(parts.at(1).get_string()),
                       std::string(parts.at(2).get_string())});
   }
   return events;
@@ -60,7 +72,6 @@ Purge purge(db::Connection& db, const Uuid& session, const Scope& project,
       count_here("SELECT COUNT(*) FROM handoffs WHERE from_session_id = ?1 AND project_id = ?2");
   purge.observations_deleted =
       count_here("SELECT COUNT(*) FROM observations WHERE session_id = ?1 AND project_id = ?2");
-  purge.events = events_of(db, session);
   workstreams::forget(db, session);
   belongings::forget_session(db, session);
 

@@ -19,12 +19,17 @@ struct PurgedEvent {
   std::string kind;
   std::string title;
 };
+// All that happened in the session, wherever that was. Rows go after some months (store/care/pruning.h), and files tell of
+// them for longer: what they say of the session's time and no row knows is taken for its own.
+struct PurgedEvents {
+  std::vector<PurgedEvent> known;
+  Micros begin = 0, end = 0;
+};
 
-// All that happened in the session, wherever that was.
-std::vector<PurgedEvent> events_of(db::Connection& db, const Uuid& session);
+PurgedEvents events_of(db::Connection& db, const Uuid& session);
 // On one line, for the journal of file moves, and back.
-std::string to_text(const std::vector<PurgedEvent>& events);
-std::vector<PurgedEvent> events_in(std::string_view text);
+std::string to_text(const PurgedEvents& events);
+PurgedEvents events_in(std::string_view text);
 
 struct Purge {
   std::uint64_t observations_deleted = 0;
@@ -32,7 +37,6 @@ struct Purge {
   std::uint64_t pages_deleted = 0;  // with each of their versions
   std::uint64_t auto_improve_runs_deleted = 0;
   std::vector<std::string> removed_paths{};  // of pages, whose files are the caller's to remove
-  std::vector<PurgedEvent> events{};           // of which files may tell, too
   // In other projects, where the session worked too:
   std::uint64_t collateral_observations_deleted = 0;
   std::uint64_t collateral_handoffs_denulled = 0;
