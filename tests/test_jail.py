@@ -114,7 +114,8 @@ class JailTest(harness.LauncherCase):
         self.orvane("run", "--jail", "claude", "-p", "Hello.",
                     "!mkdir -p ~/.claude/projects/-bank; cp ~/record ~/.claude/projects/-bank/f.jsonl", status=3)
         self.shop = bank
-        self.assertIn("imported 1", self.orvane("backfill").stdout)
+        self.assertIn("newest claude session is f ", self.orvane("run").stderr)  # and is not gone on with
+        self.assertIn("all of the 1 local session", self.orvane("backfill", "--force").stdout)
         self.orvane("profile", "rebuild")
         self.assertNotIn("forged", self.orvane("profile", "list").stdout)
 
