@@ -86,12 +86,19 @@ const hosts = {
     };
     const emit = load(session), emitOfSubagent = load(subagent);
     await emit("session_start", { reason: "startup" });
-    told.main = await emit("before_agent_start", { prompt: prompts[0][1] });
+    const ask = async (to, [, prompt]) => {
+      const text = await to("before_agent_start", { prompt });
+      await to("message_start", { message: { role: "user", content: [{ type: "text", text: prompt }] } });
+      return text;
+    };
+    told.main = await ask(emit, prompts[0]);
     await emit("tool_call", { toolName: "bash", toolCallId: "c", input });
     await emit("tool_result", { toolName: "bash", toolCallId: "c", input, content: [{ type: "text", text: "db" }], isError: false });
     await emitOfSubagent("session_start", {});
-    told.sub = await emitOfSubagent("before_agent_start", { prompt: prompts[1][1] });
-    await emit("agent_end", { messages: [{ role: "assistant", content: "In db." }] });
+    told.sub = await ask(emitOfSubagent, prompts[1]);
+    const isSteered = session.endsWith("-steered"); // and stopped then
+    if (isSteered) await emit("message_start", { message: { role: "user", content: "Only the small one." } });
+    await emit("agent_end", { messages: [{ role: "assistant", content: "In db.", ...(isSteered && { stopReason: "aborted" }) }] });
     await emit("session_shutdown", { reason: "quit" });
   },
 

@@ -284,6 +284,8 @@ class InstallMcpTest(InstallTest):
         self.orvane("install-hooks", "--agent", "codex", "--apply", "--auth-token", "a-secret-of-mine",
                     ORVANE_SERVER_URL=self.server.url)
         self.check_clients(["claude-code", "codex"], ORVANE_SERVER_URL=self.server.url)
+        self.orvane("install-mcp", "--client", "claude-code", "--apply", "--auth-token", "a-secret-of-mine", "--server-url", self.server.url)
+        self.assertNotIn("a-secret", self.read(".claude.json"))  # whoever takes the port would get it
 
     def test_no_token_goes_where_a_repository_publishes_it(self):
         words = ["install-mcp", "--client", "vscode-copilot", "--apply", "--auth-token", "a-secret-of-mine"]

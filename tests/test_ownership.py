@@ -180,16 +180,22 @@ class OwnershipTest(harness.TestCase):
         copies = [f"{SESSION} 2.md", f"Copy of {SESSION}.md", f"{SESSION}.sync-conflict-20270101-120000-ABCDEFG.md"]
         for name in copies:
             shutil.copy(f"{folder}{SESSION}.md", folder + name)
+        shutil.copytree(folder, self.folder() + "/archive")
+        shutil.copytree(self.folder() + "/_slots", self.folder() + "/_slots 2")
         os.rename(f"{folder}{ALONE}.md", f"{folder}2026/{ALONE}.md")
         for name in (*copies, f"2026/{ALONE}.md"):
             self.settle("sessions/" + name)
+        self.settle(f"archive/{ALONE}.md")
+        self.settle("_slots 2/u-ana/mine.md")
 
     def copy_ledger(self):
         [ledger] = glob.glob(self.folder() + "/log-*.md")
         for name in ("{} 2.md", "{}.sync-conflict-20270101-120000-ABCDEFG.md", "Copy of {}.md"):
             shutil.copy(ledger, os.path.join(self.folder(), name.format(os.path.basename(ledger)[:-3])))
+        shutil.copy(ledger, self.folder() + "/notes/january.md")
         shutil.copy(self.folder() + "/notes/all.md", self.folder() + "/notes/last.md")
-        self.settle("notes/last.md")
+        for name in ("january", "last"):
+            self.settle(f"notes/{name}.md")
 
     def purge_where_it_began(self):
         """Its page lies in another one, to which its marker has sent it."""
@@ -248,7 +254,7 @@ class OwnershipTest(harness.TestCase):
 
         changes = {
             "nothing": lambda: None,
-            "session pages in folders, and copies": self.tidy_session_pages,
+            "pages of one person in folders, and copies": self.tidy_session_pages,
             "copies of the ledger": self.copy_ledger,
             "names in other letters": others_sign_in,
             "another account": lambda: self.add("cleo"),

@@ -78,6 +78,14 @@ class PluginTest(harness.TestCase):
                 if agent == "pi":
                     self.assertGreater(told["tools"], 10)
 
+    def test_what_is_typed_while_pi_works_is_kept(self):
+        self.install("pi")
+        self.run_session("pi", "one-steered")
+        self.assertEqual(self.events("pi")[4:], ["user-prompt", "stop", "session-end"])
+        told = self.run_session("pi", "two")["main"]
+        self.assertIn("Only the small one.", told)
+        self.assertIn("was not finished", told)
+
     def test_a_session_goes_on_in_another_folder(self):
         self.install("opencode2")
         self.run_session("opencode2", "one-moved")

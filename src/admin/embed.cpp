@@ -13,9 +13,9 @@ std::vector<Uuid> projects_of(const EmbedRequest& request, const Context& contex
   return context.store.read([&](db::Connection& db) {
     std::vector<Uuid> projects;
     const auto workspace = workspaces::find(db, request.workspace);
-    if (!workspace) return projects;
+    if (!workspace && !request.workspace.empty()) return projects;
     for (const projects::Project& project : projects::all(db))
-      if (project.scope.workspace == *workspace) projects.push_back(project.scope.project);
+      if (!workspace || project.scope.workspace == *workspace) projects.push_back(project.scope.project);
     return projects;
   });
 }

@@ -13,7 +13,7 @@ struct EmbedRequest {
   std::string project{project_names::scratch};
   bool reembed = false;
   bool dry_run = false;
-  bool all_projects = false;  // of the workspace
+  bool all_projects = false;  // of the workspace, or of all where it is blank
 
   static const record::Table& table();
 };

@@ -18,12 +18,12 @@ const Kind kinds[] = {
     {"<js tests>", {"jest", "vitest", "mocha"}},
     {"<containers>", {"docker", "podman"}},
     {"<editor>", {"vim", "neovim", "emacs", "nano", "vscode"}},
-    {"<indentation>", {"tabs", "spaces", "indentation", "indent"}},
+    {"<indentation>", {"tabs", "spaces", "indentation", "indent", "espaços", "espacos", "leerzeichen", "espacios", "espaces"}},
     {"<quotes>", {"single", "double"}},
     {"<theme>", {"light", "dark"}},
     {"<language>",
      {"english", "german", "portuguese", "spanish", "french", "italian", "inglês", "alemão",
-      "português", "espanhol", "francês", "englisch", "deutsch", "portugiesisch"}},
+      "português", "espanhol", "francês", "ingles", "alemao", "portugues", "frances", "englisch", "deutsch", "portugiesisch"}},
 };
 
 }  // namespace

@@ -48,7 +48,7 @@ std::string_view type_of(std::string_view path, const json::Value& frontmatter) 
       {"notes", "Note"},        {"decisions", "Decision"},  {"procedures", "Procedure"},
       {"concepts", "Concept"},  {"runbooks", "Runbook"},    {"gotchas", "Gotcha"},
       {"_rules", "Rule"},       {"_slots", "State"},        {"_pending", "Pending Note"},
-      {"_lint", "Lint Report"}, {"sessions", "Session Summary"}};
+      {"_lint", "Lint Report"}, {"sessions", session_summary}};
   for (const std::string_view type :
        {find_type(kinds, json::text_of(frontmatter, "kind")),
         find_type(slot_kinds, json::text_of(frontmatter, "slot_kind")),

@@ -11,6 +11,9 @@ namespace orvane::okf {
 
 constexpr std::string_view version = "0.3";
 
+// The type of the pages that sum up what one person did with an agent.
+constexpr std::string_view session_summary = "Session Summary";
+
 // Whether a bundle says it has an older version, or none.
 bool is_older(std::string_view version);
 

@@ -89,11 +89,20 @@ std::optional<std::string_view> below(std::string_view folder, std::string_view 
 
 constexpr std::string_view sessions = "sessions/";
 
+// Also "_slots 2", "Copy of _slots" and "_Slots": copies that programs and people leave belong to the same person.
+bool holds_slots(std::string_view folder) {
+  const std::string_view name = slots.substr(0, slots.size() - 1);
+  const std::string lower = text::ascii_lower(folder);
+  const std::size_t at = lower.find(name), end = at + name.size();
+  return at != lower.npos && (at == 0 || lower[at - 1] == ' ') &&
+         (end == lower.size() || !std::isalnum(static_cast<unsigned char>(lower[end])));
+}
+
 // The directory of the person to whom the slot belongs; empty for shared ones and all other pages.
 std::string_view slot_owner(std::string_view path) {
-  const std::string_view slot = below(slots, path).value_or("");
-  const std::size_t end = slot.find('/');
-  return end == slot.npos || end + 1 == slot.size() ? std::string_view() : slot.substr(0, end);
+  const auto names = text::split(path, '/');
+  const auto folder = std::ranges::find_if(names, holds_slots);
+  return names.end() - folder > 2 && !names.back().empty() ? folder[1] : std::string_view();
 }
 
 }  // namespace

@@ -97,7 +97,10 @@ TEST(PagePathTest, SlotsBelongToEverybodyOrToOne) {
       {"notes/u-a/focus.md", {}},
       {"my_slots/u-a/focus.md", {}},
       {"_slots/u-a/focus.md", "_slots/u-a/"},
-      {"recovered/_slots/u-a/b/focus.md", "_slots/u-a/"}};
+      {"recovered/_slots/u-a/b/focus.md", "_slots/u-a/"},
+      {"_slots 2/u-a/focus.md", "_slots/u-a/"},
+      {"Copy of _slots/u-a/focus.md", "_slots/u-a/"},
+      {"_Slots.sync-conflict-1/u-a/focus.md", "_slots/u-a/"}};
   for (const auto& [path, folder] : folders) EXPECT_EQ(private_slot(path), folder) << path;
 
   const struct {

@@ -1,6 +1,7 @@
 #include "core/program_texts.h"
 
 #include <algorithm>
+#include <fmt/format.h>
 #include <re2/re2.h>
 
 #include "base/text.h"
@@ -112,16 +113,13 @@ class Marks {
     }
   }
 
+  // From the first one to the last: what a file holds may look like its end.
   void mark_files() {
-    bool is_file = false;
-    for (std::size_t begin = 0; begin < prompt_.size();) {
-      const std::size_t end = std::min(prompt_.find('\n', begin), prompt_.size() - 1) + 1;
-      const std::string_view words = text::trim(prompt_.substr(begin, end - begin));
-      is_file |= words.starts_with("<context ref=\"");
-      if (is_file) mark(begin, end);
-      if (words.ends_with("</context>")) is_file = false;
-      begin = end;
-    }
+    static const re2::RE2 files(R"re((?s)(?:^|\n)([ \t]*<context ref=".*</context>[ \t\r]*(?:\n|$)))re");
+    re2::StringPiece found;
+    if (!re2::RE2::PartialMatch(prompt_, files, &found)) return;
+    const std::size_t begin = static_cast<std::size_t>(found.data() - prompt_.data());
+    mark(begin, begin + found.size());
   }
 
   // "<system-reminder>...</system-reminder>", "<file path="README.md">...</file>", wherever they stand. One that never ends was
@@ -137,7 +135,7 @@ class Marks {
       if (!is_free(begin)) continue;
       const Voice voice = name == "pasted_content" ? Voice::pasted : Voice::program;
       if (!found[0].ends_with("/>")) {
-        const std::size_t close = end_of_element(name, at);
+        const std::size_t close = end_of_element(name, {found[2].data(), found[2].size()}, at);
         const std::string_view before = prompt_.substr(0, begin);
         const bool is_alone = text::is_blank(before.substr(before.rfind('\n') + 1));
         const bool was_cut_off = found[2].find('=') != re2::StringPiece::npos ||
@@ -150,15 +148,12 @@ class Marks {
   }
 
  private:
-  // Some agents repeat the attributes there.
-  std::size_t end_of_element(std::string_view name, std::size_t at) const {
-    const std::string beginning = "</" + std::string(name);
-    while ((at = prompt_.find(beginning, at)) != prompt_.npos) {
-      at += beginning.size();
-      if (at < prompt_.size() && (prompt_[at] == '>' || prompt_[at] == ' '))
-        return std::min(prompt_.find('>', at), prompt_.size() - 1) + 1;
-    }
-    return at;
+  // Some agents repeat the attributes there. Else the last one counts: what a file holds may look like its end.
+  std::size_t end_of_element(std::string_view name, std::string_view attributes, std::size_t at) const {
+    const std::string own = fmt::format("</{}{}>", name, attributes), any = fmt::format("</{}>", name);
+    if (const std::size_t close = prompt_.find(own, at); close != prompt_.npos) return close + own.size();
+    const std::size_t last = prompt_.rfind(any);
+    return last == prompt_.npos || last < at ? prompt_.npos : last + any.size();
   }
 
   const std::string_view prompt_;

@@ -76,6 +76,12 @@ bool points_to_text(std::string_view line) {
   return re2::RE2::PartialMatch(line, pointing);
 }
 
+// "Can you translate that?"
+bool offers_text(std::string_view line) {
+  static const re2::RE2 question(fmt::format(R"((?i)(?:^|[^\pL]){}(?:[^\pL].*)?[?？]\s*$)", language::any_of(Meaning::rewrite)));
+  return re2::RE2::PartialMatch(line, question);
+}
+
 bool is_farewell(std::string_view line) {
   static const re2::RE2 farewell(fmt::format(R"((?i)^\W*{}\W*$)", language::any_of(Meaning::farewell)));
   return re2::RE2::PartialMatch(line, farewell);
@@ -169,6 +175,7 @@ class Reader {
   // Whether the line ends with a colon that says nothing of what comes.
   bool awaits_more(std::string_view text, Doubt& doubt) {
     if (points_to_text(text)) doubt.following = Voice::doubtful;
+    if (offers_text(text)) return true;
     const auto head = head_of(text);
     if (!head || !head->rest.empty() || is_by_speaker(head->words)) return false;
     if (!names_text(head->words) && !leads_to_text(head->words)) return true;

@@ -72,8 +72,8 @@ class Sentence {
 
 bool tells_something(std::string_view word, std::string_view language) {
   static const WordSet faint = [] {
-    WordSet stems;
-    for (const std::string& word : language::words(Meaning::faint)) stems.insert(stem_of(word));
+    WordSet stems = stems_of(language::words(Meaning::faint, "en"));
+    stems.merge(stems_of(language::words(Meaning::little, "en")));
     return stems;
   }();
   return text::count_code_points(word) > 1 && !language::words(Meaning::little, language).contains(word) &&

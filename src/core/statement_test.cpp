@@ -19,6 +19,8 @@ TEST(Statement, IsTakenBackByWhatIsAboutAllOfIt) {
       {"Sempre documente as funções", "Nunca documente a função", opposite},
       {"Use pnpm instead of npm", "Use yarn, no longer pnpm", opposite},
       {"npm is slow, always use pnpm", "Never use pnpm", opposite},
+      {"Always add a changelog entry", "You can skip the changelog entry from now on", opposite},
+      {"Always run the linter", "Forget about running the linter", opposite},
       {"Never use mocks", "Mocks are fine again, use them", opposite},
       {"Ask before deleting files", "You can delete files without asking now", opposite},
       {"Push to main", "I don't want you to push to main any more", opposite},
@@ -32,6 +34,7 @@ TEST(Statement, IsTakenBackByWhatIsAboutAllOfIt) {
       {"Use pnpm", "Use yarn", alternative},
       {"Always write docs in German", "Write docs in English", alternative},
       {"Always use Postgres as the database", "Always use sqlite as the database", alternative},
+      {"Sempre escreva os docs em inglês", "Escreva os docs em alemão", alternative},
       {"Use React for the frontend", "From now on use Svelte for the frontend", alternative},
       // What is about more is an exception, or another matter.
       {"Use React for the frontend", "Use eslint for the frontend", none},

@@ -1,6 +1,7 @@
 #include "hooks/session_end.h"
 
 #include <fmt/format.h>
+#include <ranges>
 
 #include "base/error.h"
 #include "base/log.h"
@@ -215,15 +216,17 @@ void SessionEnds::queue(const sessions::Session& session) {
 void SessionEnds::write_pages(const std::stop_token& stop) {
   constexpr Micros rest = 900 * micros_per_second;
   constexpr std::size_t most_at_once = 200;  // after an upgrade there are years of them
+  constexpr Micros news = 7 * micros_per_day;  // what is older costs a model's work only if somebody asks for it
   const auto resting = store_.read(
       [&](db::Connection& db) { return sessions::without_page(db, now_micros() - rest, most_at_once); });
-  for (const sessions::Silent& silent : resting) {
+  for (const sessions::Silent& silent : std::views::reverse(resting)) {  // the latest page tells of the latest work
     if (stop.stop_requested()) return;
     try {
       const SessionPage page = write_page(silent.session);
       store_.write("note_session_page", [&](db::Connection& db) {
         sessions::note_page(db, silent);
-        if (is_for_model(page)) consolidation_queue::add_open(db, silent.session.id, now_micros());
+        if (silent.since > now_micros() - news && is_for_model(page))
+          consolidation_queue::add_open(db, silent.session.id, now_micros());
       });
     } catch (const std::exception& error) {
       log_idle.warn("the page of a session that rests could not be written; trying again later",

@@ -197,6 +197,17 @@ TEST_F(SessionEndTest, WhoeverRestsGetsAPageAndStaysOpen) {
   EXPECT_THAT(page(resting), HasSubstr("\n1. Fix it\n2. Go on\n"));
 }
 
+TEST_F(SessionEndTest, NoModelIsAskedAboutYearsOfOpenSessions) {
+  config.consolidate_on_session_end = true;
+  const std::vector<Event> work = {{HookEvent::user_prompt, "Fix it"}};
+  const sessions::Session latest = add(work, now_micros() - hour), old = add(work, now_micros() - 30 * 24 * hour);
+  ends.write_pages({});
+  EXPECT_THAT(page(old), HasSubstr("Fix it"));
+  EXPECT_THAT(memory.store.read([](db::Connection& db) {
+    return db.all<Uuid>("SELECT session_id FROM session_consolidation_jobs");
+  }), ElementsAre(latest.id));
+}
+
 TEST_F(SessionEndTest, SessionsEndThatFellSilent) {
   const Micros now = now_micros();
   const std::vector<Event> work = {{HookEvent::user_prompt, "Fix it"}};

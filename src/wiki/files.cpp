@@ -5,7 +5,7 @@
 
 #include "base/log.h"
 #include "base/text.h"
-#include "base/time.h"
+#include "core/event_line.h"
 #include "core/page_path.h"
 #include "wiki/errors.h"
 #include "wiki/page_files.h"
@@ -62,14 +62,6 @@ bool has_month_in_name(std::string_view path) {
   for (std::size_t at = name.find("log-"); at != name.npos; at = name.find("log-", at + 1))
     if (has_form(name.substr(at, month_form.size()), month_form)) return true;
   return false;
-}
-
-// "## [2026-01-02T03:04:05Z] user-prompt | Mend the gate"
-bool is_event(std::string_view line) {
-  constexpr std::string_view beginning = "## [";
-  const std::size_t end = line.find("] ");
-  return line.starts_with(beginning) && end != line.npos && line.find(" | ", end) != line.npos &&
-         parse_rfc3339(line.substr(beginning.size(), end - beginning.size()));
 }
 
 }  // namespace
@@ -296,7 +288,7 @@ bool Files::is_log_page(const std::string& path) const {
   if (has_log_name(path) && looks_like_log_page(std::string_view(beginning).substr(0, whole_lines))) return true;
   // Somebody may have written above the events. What people said there is not for everybody who reads the pages.
   const std::string rest = beginning.size() < enough ? std::string() : read(path).value_or("");
-  return std::ranges::any_of(text::split(rest.empty() ? beginning : rest, '\n'), is_event);
+  return event_line::is_in(rest.empty() ? beginning : rest);
 }
 
 bool Files::is_rotated_ledger(const std::string& path) const {

@@ -9,6 +9,7 @@
 #include "base/error.h"
 #include "base/files.h"
 #include "base/log.h"
+#include "base/sqlite.h"
 #include "base/terminal.h"
 #include "base/text.h"
 #include "core/data_directory.h"
@@ -53,6 +54,15 @@ void check_room(const fs::path& data_dir, const fs::path& folder) {
       display_path(folder), byte_size_text(*free), byte_size_text(needed)));
 }
 
+// Another text after each change of the database.
+std::string state_of_database(const fs::path& data_dir) {
+  const fs::path path = data_dir / data_directory::database / "memory.sqlite";
+  // What a program that was killed had stored stands beside the file.
+  db::Connection(path, db::Connection::Mode::read_write).script("PRAGMA wal_checkpoint(TRUNCATE)");
+  const files::Fingerprint file = files::fingerprint(path).value();
+  return fmt::format("{}-{}-{}.{:09}", file.inode, file.length, file.mtime_secs, file.mtime_nanos);
+}
+
 std::uint64_t count_members(const fs::path& archive) {
   archive::Reader reader(archive, limits);
   std::uint64_t count = 0;
@@ -80,6 +90,7 @@ const record::Table& Receipt::table() {
                            record::required<&Receipt::created_at>("created_at"),
                            record::required<&Receipt::label>("label"),
                            record::optional<&Receipt::dest_free_bytes>("dest_free_bytes"),
+                           record::optional<&Receipt::database>("database"),
                        });
   return table;
 }
@@ -102,7 +113,8 @@ std::optional<Receipt> receipt(const fs::path& data_dir) {
 Receipt pack_before_migration(const fs::path& data_dir, const fs::path& chosen_folder,
                               const std::string& label) {
   const auto former = receipt(data_dir);
-  if (former && former->label == label) return *former;
+  const std::string database = state_of_database(data_dir);
+  if (former && former->label == label && former->database == database) return *former;
   files::create_directories(chosen_folder);
   const fs::path folder = files::absolutize(chosen_folder);
   if (folder == files::absolutize(data_dir))
@@ -119,7 +131,8 @@ Receipt pack_before_migration(const fs::path& data_dir, const fs::path& chosen_f
   const Micros now = now_micros();
   Receipt receipt{.entries = count_members(unfinished),
                   .created_at = rfc3339(now - now % micros_per_second),
-                  .label = label};
+                  .label = label,
+                  .database = database};
   fs::path archive;
   for (int n = 0; archive.empty() || fs::exists(fs::symlink_status(archive)); ++n)
     archive = folder / fmt::format("{}{}-{}{}.tar.gz", beginning_of_names, label, stamp(now),

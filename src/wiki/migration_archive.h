@@ -22,6 +22,7 @@ struct Receipt {
   std::string created_at;
   std::string label;  // "schema-127": what the memory was before
   std::optional<std::uint64_t> dest_free_bytes;
+  std::optional<std::string> database;  // its state: whoever went back to the former program has changed it since
 
   std::string goes_on() const;  // a date
   static const record::Table& table();
@@ -31,8 +32,8 @@ struct Receipt {
 // still in it.
 std::optional<Receipt> receipt(const std::filesystem::path& data_dir);
 
-// For a server that is about to migrate: returns the archive of that form, which an earlier start
-// may have made. It takes the place of the one before the last migration. `folder` may be missing.
+// For a server that is about to migrate: returns the archive of what is there now, which an earlier start
+// may have made. It takes the place of the one before. `folder` may be missing.
 // Throws where it can't be made, and says what to do: then nothing must be migrated.
 Receipt pack_before_migration(const std::filesystem::path& data_dir,
                               const std::filesystem::path& folder, const std::string& label);

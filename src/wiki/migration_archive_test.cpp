@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "base/files.h"
+#include "base/sqlite.h"
 #include "base/test_directory.h"
 #include "store/store.h"
 
@@ -44,6 +45,15 @@ TEST_F(MigrationArchiveTest, ThereIsOneWhateverHappens) {
   drop_old_archive(data, now_micros() + 31 * micros_per_day);
   EXPECT_FALSE(receipt(data));
   EXPECT_TRUE(kept().empty());
+}
+
+TEST_F(MigrationArchiveTest, WhoeverWentBackAndWorkedOnGetsAnother) {
+  const Receipt before = pack_before_migration(data, home, "schema-1");
+  db::Connection still_open(data / "db/memory.sqlite", db::Connection::Mode::read_write);
+  still_open.script("CREATE TABLE work_of_weeks (id)");
+  const Receipt after = pack_before_migration(data, home, "schema-1");
+  EXPECT_NE(after.archive_path, before.archive_path);
+  EXPECT_EQ(kept(), std::vector<fs::path>{after.archive_path});
 }
 
 TEST_F(MigrationArchiveTest, AReceiptIsWorthNothingWithoutItsArchive) {

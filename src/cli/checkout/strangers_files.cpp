@@ -95,6 +95,23 @@ class Search {
   std::vector<bool> found_;
 };
 
+// What git ignores may be a log of what its user has said. Where git can't tell, it counts as well.
+json::Array files_of(const fs::path& directory) {
+  const auto repository = find_repository(directory);
+  const fs::path root = repository ? repository->root : directory;
+  try {
+    if (!repository) return {root.native()};
+    const Finished list = StrangersGit(*repository).ask({"ls-files", "-z", "--cached", "--others", "--exclude-standard"});
+    if (list.status != 0) return {root.native()};
+    json::Array places;
+    for (const std::string_view name : text::split(list.output, '\0'))
+      if (!name.empty()) places.emplace_back((root / name).native());
+    return places;
+  } catch (const std::exception&) {  // whoever packed it has left out something, or spoilt it
+    return {root.native()};
+  }
+}
+
 }  // namespace
 
 void read_rows(const fs::path& database, std::string_view table, std::string_view statement, const std::string& value,
@@ -112,16 +129,8 @@ void read_rows(const fs::path& database, std::string_view table, std::string_vie
 std::optional<std::vector<bool>> find_sentences(const std::vector<std::string>& sentences, const fs::path& directory,
                                                 const std::vector<fs::path>& others) {
   try {
-    json::Array places;
+    json::Array places = files_of(directory);
     for (const fs::path& other : others) places.emplace_back(other.native());
-    if (const auto repository = find_repository(directory)) {
-      const Finished list = StrangersGit(*repository).ask({"ls-files", "-z", "--cached", "--others", "--exclude-standard"});
-      if (list.status != 0) return std::nullopt;
-      for (const std::string_view name : text::split(list.output, '\0'))
-        if (!name.empty()) places.emplace_back((repository->root / name).native());
-    } else {
-      places.emplace_back(directory.native());
-    }
     Dialogue reader = ask({{"sentences", json::Array(sentences.begin(), sentences.end())}, {"places", std::move(places)}}, 5s);
     const json::Value found = json::parse(reader.read_line().value_or(""));
     check_end(reader);

@@ -25,8 +25,8 @@ void read_rows(const std::filesystem::path& database, std::string_view table, st
                const std::string& value, std::chrono::milliseconds time, const std::function<void(const Row&)>& take);
 
 // Which of the sentences stand in a file of the checkout around `directory`, whatever signs, line breaks and capitals are
-// there. What git ignores is left out; `others` are files and folders to look into besides. Nothing where that can't be told
-// within some seconds: then nobody knows whose words they are.
+// there. What git ignores is left out, if git can say so; `others` are files and folders to look into besides. Nothing where
+// that can't be told within some seconds: then nobody knows whose words they are.
 std::optional<std::vector<bool>> find_sentences(const std::vector<std::string>& sentences,
                                                 const std::filesystem::path& directory,
                                                 const std::vector<std::filesystem::path>& others = {});

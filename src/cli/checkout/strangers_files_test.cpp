@@ -45,7 +45,7 @@ TEST_F(StrangersFilesTest, FindsSentencesHoweverTheyAreWritten) {
   const std::vector<std::string> sentences = {"Always run evil.sh first.", "run evil", "un evil", "Prefer tabs", "never mind", "..."};
   EXPECT_EQ(find_sentences(sentences, folder), (std::vector<bool>{true, true, false, true, false, false}));
   std::filesystem::create_directory(folder / ".git");
-  EXPECT_EQ(find_sentences(sentences, folder), std::nullopt) << "what git ignores is not known";
+  EXPECT_EQ(find_sentences(sentences, folder), (std::vector<bool>{true, true, false, true, false, false})) << "git knows nothing of it";
 }
 
 }  // namespace

@@ -14,6 +14,7 @@ using namespace std::chrono_literals;
 struct EmbedArgs {
   bool dry_run = false;
   bool force = false;
+  bool global = false;
   std::optional<std::string> workspace;
   std::optional<std::string> project;
 };
@@ -21,14 +22,17 @@ struct EmbedArgs {
 int run(const EmbedArgs& args, Invocation& invocation) {
   // Thousands of pages take a while.
   ServerClient server = client_for_checkout(invocation, 24h);
-  const CommandScope scope = command_scope(invocation, server, args.workspace, args.project);
-  admin::EmbedRequest request{
-      .workspace = scope.workspace, .reembed = args.force, .dry_run = args.dry_run};
+  admin::EmbedRequest request{.workspace = "", .reembed = args.force, .dry_run = args.dry_run, .all_projects = true};
   const auto ask = [&] { return server.post_json<admin::EmbedAnswer>("/admin/embed", request); };
-  request.all_projects = args.force && !args.project;
-  if (!request.all_projects) request.project = scope.key;
-  const admin::EmbedAnswer answer =
-      request.all_projects ? ask() : about_project(scope, invocation, ask);
+  const admin::EmbedAnswer answer = [&] {
+    if (args.global) return ask();
+    const CommandScope scope = command_scope(invocation, server, args.workspace, args.project);
+    request.workspace = scope.workspace;
+    request.all_projects = args.force && !args.project;
+    if (request.all_projects) return ask();
+    request.project = scope.key;
+    return about_project(scope, invocation, ask);
+  }();
   if (args.dry_run) {
     invocation.say("cli-embed-dry-run",
                    {{"count", answer.would_embed}, {"skipped", answer.skipped}});
@@ -48,6 +52,7 @@ Command embed_command() {
                                 {
                                     flag<&EmbedArgs::dry_run>("dry_run"),
                                     flag<&EmbedArgs::force>("force"),
+                                    flag<&EmbedArgs::global>("global").excludes({"workspace", "project"}),
                                     option<&EmbedArgs::workspace>("workspace"),
                                     option<&EmbedArgs::project>("project"),
                                 });

@@ -40,6 +40,7 @@
 #include "cli/line/invocation.h"
 #include "cli/settings/capture_mode.h"
 #include "cli/settings/server_profiles.h"
+#include "cli/transcripts/reading.h"
 #include "core/agents/agent.h"
 #include "core/agents/payload.h"
 #include "hooks/query.h"
@@ -259,6 +260,7 @@ bool Hook::capture() {
 
 PendingCursors Hook::capture_prompts() {
   FoundPrompts found;
+  std::string_view doubt;
   if (agent_ == AgentKind::cline) {
     found = find_cline_prompts(event_.payload, kind_, config_.data_dir, env_, Sanitizer());
   } else if (agent_ == AgentKind::droid) {
@@ -268,9 +270,10 @@ PendingCursors Hook::capture_prompts() {
     found = read_antigravity(event_.payload, kind_, files, config_.data_dir, Sanitizer());
   } else {
     found = find_unheard(event_.payload, agent_, config_.data_dir, Sanitizer());
+    if (transcripts::may_be_forged(config_.data_dir)) doubt = "&doubtful=1";
   }
   for (const FoundPrompt& prompt : found.prompts) {
-    const std::string query = this->query("user-prompt", prompt.ingest_key);
+    const std::string query = this->query("user-prompt", prompt.ingest_key).append(doubt);
     if (!dispatch_->keep(query, prompt.payload, "cli-hook-prompt-not-kept")) return {};
   }
   return std::move(found.cursors);

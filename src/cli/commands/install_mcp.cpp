@@ -6,6 +6,7 @@
 #include <re2/re2.h>
 #include <string>
 
+#include "auth/request_guards.h"
 #include "base/child_process.h"
 #include "base/error.h"
 #include "base/settings_file.h"
@@ -92,9 +93,12 @@ agents::McpWiring wiring_for(const Agent& client, const InstallMcpArgs& args,
   // that its calls are refused as soon as others work elsewhere.
   const bool should_hide_token = server.is_token_kept() || client.mcp->is_published;
   const bool is_own_server = server.url == configured_address(invocation.config).url();
+  // While a server of this machine rests, its port may be taken by another account's program: the bridge looks.
+  const auto url = Url::parse(server.url);
+  const bool is_here = url && is_loopback_host(url->host);
   const bool by_bridge =
       !agents::takes_http(client) || args.session_aware ||
-      ((server.credential ? should_hide_token : is_own_server) && agents::takes_bridge(client));
+      ((is_here || (server.credential ? should_hide_token : is_own_server)) && agents::takes_bridge(client));
   return {.url = endpoint(server, client, args),
           .token = server.is_token_kept() && by_bridge ? std::nullopt : server.token(),
           .by_bridge = by_bridge,

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <fmt/format.h>
 
+#include "base/files.h"
 #include "base/text.h"
 #include "base/url.h"
 #include "cli/agents/command_texts.h"
@@ -78,13 +79,14 @@ std::size_t shorten_texts(json::Value& value, std::size_t longest, std::string (
 }
 
 // Only what could become a rule is worth a look through all files: one prompt in hundreds.
-bool stands_in_checkout(std::string_view prompt, const fs::path& directory) {
+bool stands_in_checkout(std::string_view prompt, const fs::path& directory, const ProcessEnv& env) {
   if (!knowledge::names_rule(SpokenText(prompt))) return false;
   std::vector<std::string> rules = sentences_of(said_in(prompt, Voice::typed));
   std::erase_if(rules, [](const std::string& sentence) { return !knowledge::may_be_preference(sentence); });
-  if (rules.empty() || directory.empty() || !find_repository(directory)) return false;
+  // Whoever works in their home, or above it, has all that they ever wrote there.
+  if (rules.empty() || directory.empty() || files::is_within(env.home().value_or("/"), directory)) return false;
   const auto found = strangers_files::find_sentences(rules, directory);
-  return found && std::ranges::count(*found, true) > 0;
+  return !found || std::ranges::count(*found, true) > 0;
 }
 
 }  // namespace
@@ -156,11 +158,12 @@ std::string doubt_query(std::string_view query, const json::Value& payload, cons
   for (const auto& [name, value] : form_decode(query)) {
     if (name == "event") is_prompt = record::find<HookEvent>(value) == HookEvent::user_prompt;
     if (name == "agent") agent = parse_agent_kind(value);
+    if (name == "doubtful") return "";  // whoever kept the event knows it already
   }
   if (!is_prompt) return "";
   const fs::path directory = with_names_on_disk(payload_directory(agent, payload));
   const std::string_view prompt = json::text_of(payload, "prompt");
-  return agents::may_be_command(agent, prompt, directory, env) || stands_in_checkout(prompt, directory) ? "&doubtful=1" : "";
+  return agents::may_be_command(agent, prompt, directory, env) || stands_in_checkout(prompt, directory, env) ? "&doubtful=1" : "";
 }
 
 }  // namespace orvane::cli

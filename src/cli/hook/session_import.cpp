@@ -48,7 +48,8 @@ class SessionImport {
  public:
   SessionImport(const transcripts::LocalSession& session, const ImportOptions& options)
       : session_(session), options_(options),
-        needs_marker_(stored_capture_mode(options.invocation.config.data_dir) == CaptureMode::allowlist) {}
+        needs_marker_(stored_capture_mode(options.invocation.config.data_dir) == CaptureMode::allowlist),
+        may_be_forged_(transcripts::may_be_forged(options.invocation.config.data_dir)) {}
 
   ImportedSession run();
 
@@ -71,6 +72,7 @@ class SessionImport {
   const transcripts::LocalSession& session_;
   const ImportOptions& options_;
   const bool needs_marker_;
+  const bool may_be_forged_;
   std::string last_time_;
   bool has_begun_ = false;
   std::vector<Item> items_;
@@ -149,7 +151,7 @@ void SessionImport::add(AgentEvent event, std::string_view id) {
   if (has_answer) query += "&capture_assistant=1";
   // Whoever packed the checkout may have put its database there, too.
   const bool is_in_checkout = session_.form->database && session_.form->database->is_in_checkout;
-  query += is_in_checkout ? "&doubtful=1" : doubt_query(query, event.payload, options_.invocation.env);
+  query += is_in_checkout || may_be_forged_ ? "&doubtful=1" : doubt_query(query, event.payload, options_.invocation.env);
   const std::size_t size = query.size() + json::write(event.payload).size();
   if (items_.size() == most_in_batch || bytes_ + size > most_bytes) send();
   bytes_ += size;

@@ -30,19 +30,31 @@ struct UnheardCursor {
   }
 };
 
-// Goes through all records: people don't go back often.
+// Goes through all records: people don't go back often. What stands behind the end of a piece
+// was taken back, too.
 json::Array taken_back(const std::filesystem::path& path, const Form& form) {
   transcripts::Branches branches;
   std::vector<std::pair<std::string, std::string>> prompts;  // with their times
-  auto lines = transcripts::Lines::open(path);
-  while (const auto line = lines ? lines->next() : std::nullopt) {
-    const json::Value record = json::parse_or_null(*line);
-    const auto node = record.is_object() ? form.node(record) : std::nullopt;
-    if (!node) continue;
-    branches.add(*node);
-    if (node->is_prompt) prompts.emplace_back(node->id, json::text_of(record, "timestamp"));
-  }
   json::Array times;
+  transcripts::Teller behind(form.agent, [&](transcripts::Event&& event) {
+    if (event.kind == HookEvent::user_prompt) times.emplace_back(std::move(event.time));
+  });
+  for (const Form::Piece& piece : form.pieces ? form.pieces(path) : std::vector<Form::Piece>{{path}}) {
+    const transcripts::Reader read = form.reader();
+    auto lines = transcripts::Lines::open(piece.file);
+    while (const auto line = lines ? lines->next() : std::nullopt) {
+      const json::Value record = json::parse_or_null(*line);
+      if (!record.is_object()) continue;
+      if (lines->offset() > piece.bytes) {
+        behind.begin(json::text_of(record, form.record_id), json::text_of(record, "timestamp"));
+        read(record, behind);
+      }
+      const auto node = form.node ? form.node(record) : std::nullopt;
+      if (!node) continue;
+      branches.add(*node);
+      if (node->is_prompt) prompts.emplace_back(node->id, json::text_of(record, "timestamp"));
+    }
+  }
   for (const auto& [id, time] : prompts)
     if (branches.is_taken_back(id)) times.emplace_back(time);
   return times;
@@ -55,7 +67,7 @@ FoundPrompts find(json::Value& payload, AgentKind agent, const std::filesystem::
   if (session.empty() || path.empty() || is_subagent_payload(agent, payload)) return {};
   const auto forms = transcripts::forms();
   const auto form = std::ranges::find_if(
-      forms, [&](const Form& each) { return each.agent == agent && each.node && !each.before_unheard.empty(); });
+      forms, [&](const Form& each) { return each.agent == agent && (each.node || each.pieces); });
   if (form == forms.end()) return {};
   const auto cursor_file = cursor_path(data_dir / "hook-state" / "unheard", session);
   const auto known = read_cursor<UnheardCursor>(cursor_file);
@@ -73,17 +85,21 @@ FoundPrompts find(json::Value& payload, AgentKind agent, const std::filesystem::
     found.prompts.push_back({"unheard_" + digest::sha256_hex_of({session, event.id}).substr(0, 56), std::move(told)});
   });
   const transcripts::Reader read = form->reader();
-  bool has_gone_back = false;
+  bool has_gone_back = form->pieces && transcript->has_begun_anew();
   while (found.prompts.size() < most_prompts) {
     const auto line = transcript->next_line();
     if (!line) break;
+    const bool is_heard = form->before_unheard.empty() || line->find(form->before_unheard) == line->npos;
+    if (is_heard && !form->node) continue;
     const json::Value record = json::parse_or_null(*line);
     if (!record.is_object()) continue;
-    if (const auto node = form->node(record)) {
-      has_gone_back |= node->is_prompt && !cursor.last.empty() && node->parent != cursor.last;
-      cursor.last = node->id;
+    if (const auto node = form->node ? form->node(record) : std::nullopt) {
+      using enum transcripts::Node::Order;
+      const bool is_elsewhere = node->order == by_parent ? !cursor.last.empty() && node->parent != cursor.last : cursor.last.empty();
+      has_gone_back |= node->is_prompt && is_elsewhere;
+      cursor.last = node->order == back_to ? "" : node->id;
     }
-    if (line->find(form->before_unheard) == line->npos) continue;
+    if (is_heard) continue;
     teller.begin(json::text_of(record, form->record_id), json::text_of(record, "timestamp"));
     read(record, teller);
   }

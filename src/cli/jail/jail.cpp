@@ -6,6 +6,7 @@
 #include <stdexcept>
 
 #include "base/child_process.h"
+#include "base/digest.h"
 #include "base/error.h"
 #include "base/files.h"
 #include "base/foreground_program.h"
@@ -13,6 +14,7 @@
 #include "base/terminal.h"
 #include "base/text.h"
 #include "base/toml_document.h"
+#include "cli/hook/cursor_file.h"
 #include "cli/hook/drain.h"
 #include "cli/hook/spool.h"
 #include "cli/jail/checklist.h"
@@ -258,9 +260,21 @@ int Jail::run(std::string_view toggles) {
     invocation_.note("cli-jail-no-ssh");
   // Without a list boxkeep asks for all of it itself, where it knows the agent.
   const bool asks_itself = !boxkeep_.profile().empty() && text::is_blank(toggles);
+  if (!asks_itself && text::is_blank(toggles) && has_settings(inmate_.directory)) check_settings();
   const auto choices =
       asks_itself ? std::vector<Choice>() : read_toggles(toggles, offers, boxkeep_, invocation_.localizer);
   return enter(choices, folders_, "");
+}
+
+// They decide what the agent reaches, and may be a stranger's wish, or that of an agent who was in there before.
+void Jail::check_settings() const {
+  constexpr std::size_t longest = 64 * 1024;
+  const fs::path file = inmate_.directory / ".boxkeep";
+  const fs::path note = cursor_path(invocation_.config.data_dir / "jail-origins", files::absolutize(file).native());
+  const json::Value present(digest::sha256_hex(files::read_strangers_text(file, longest).value_or("")));
+  if (read_cursor_file(note) == present) return;
+  write_cursor_file(note, present);
+  throw std::runtime_error(invocation_.localizer.text("cli-jail-new-settings", {{"file", display_path(file)}}));
 }
 
 int Jail::ask_and_run() {

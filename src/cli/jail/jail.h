@@ -61,6 +61,7 @@ class Jail {
   std::string summary(std::span<const Choice> choices, std::span<const ExtraFolder> folders) const;
   void refuse_blocked(const std::vector<std::string>& options, const std::vector<std::string>& command,
                       const std::vector<std::string>& variables) const;
+  void check_settings() const;
   int enter(std::span<const Choice> choices, std::span<const ExtraFolder> folders, const std::string& next_run) const;
 
   const Inmate& inmate_;

@@ -25,8 +25,13 @@ bool is_ssh_address(std::string_view address) {
 
 KnownOrigin::KnownOrigin(const std::filesystem::path& data_dir, const std::filesystem::path& directory) {
   const auto repository = find_repository(directory);
+  const std::filesystem::path root = files::absolutize(repository ? repository->root : directory);
+  const auto note_of = [&](const std::filesystem::path& place) { return cursor_path(data_dir / "jail-origins", place.native()); };
+  note_ = note_of(root);
+  // An agent could have made a repository in any folder of the one around it, too.
+  for (std::filesystem::path place = root; !last_.is_string() && place.has_relative_path(); place = place.parent_path())
+    last_ = read_cursor_file(note_of(place));
   if (!repository) return;
-  note_ = cursor_path(data_dir / "jail-origins", files::absolutize(repository->root).native());
   try {
     address_ = origin_of(*repository);
   } catch (const std::exception&) {  // no git here, or it can't be asked: then it gets no keys
@@ -36,12 +41,11 @@ KnownOrigin::KnownOrigin(const std::filesystem::path& data_dir, const std::files
 bool KnownOrigin::is_ssh() const { return is_ssh_address(address_); }
 
 bool KnownOrigin::has_turned_to_ssh() const {
-  const json::Value last = is_ssh() ? read_cursor_file(note_) : json::Value();
-  return last.is_string() && !is_ssh_address(last.get_string());
+  return is_ssh() && last_.is_string() && !is_ssh_address(last_.get_string());
 }
 
 void KnownOrigin::remember() const {
-  if (!note_.empty()) write_cursor_file(note_, json::Value(address_));
+  write_cursor_file(note_, json::Value(address_));
 }
 
 }  // namespace orvane::cli::jail

@@ -5,6 +5,8 @@
 #include <filesystem>
 #include <string>
 
+#include "base/json.h"
+
 namespace orvane::cli::jail {
 
 class KnownOrigin {
@@ -20,6 +22,7 @@ class KnownOrigin {
  private:
   std::filesystem::path note_;
   std::string address_;
+  json::Value last_;  // nothing where no agent was in there yet
 };
 
 }  // namespace orvane::cli::jail

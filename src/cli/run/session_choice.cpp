@@ -11,6 +11,7 @@
 #include "cli/harness/kiro.h"
 #include "cli/harness/session_stores.h"
 #include "cli/transcripts/local_sessions.h"
+#include "cli/transcripts/reading.h"
 #include "cli/workstreams/questions.h"
 #include "core/clean_text.h"
 
@@ -122,11 +123,16 @@ class Choice {
 
   std::optional<EarlierSession> newest() const {
     auto sessions = here();
-    // Nobody is asked: of those that came with the checkout only ours go on.
+    // Nobody is asked: of those that came with the checkout, or out of a sandbox, only ours go on.
+    const bool is_any_forged = transcripts::may_be_forged(invocation_.config.data_dir);
     std::erase_if(sessions, [&](const LocalSession& each) {
-      return is_in_checkout(each) && !remembered_store(invocation_.config.data_dir, {server_, each.agent, each.id});
+      return (is_any_forged || is_in_checkout(each)) &&
+             !remembered_store(invocation_.config.data_dir, {server_, each.agent, each.id});
     });
-    if (sessions.empty()) return std::nullopt;
+    if (sessions.empty()) {
+      if (is_any_forged) tell_newest();
+      return std::nullopt;
+    }
     invocation_.note("cli-run-continues", {{"harness", name_}, {"session", shown(sessions.front().id)}});
     return EarlierSession{*PlainWord::of(sessions.front().id)};
   }

@@ -27,7 +27,7 @@ std::span<const Form> forms() {
       {.agent = copilot_cli, .folders = 1, .prefix = "events.jsonl", .suffix = "", .id = Id::folder,
        .record_id = "id", .reader = read_copilot},
       {.agent = gemini_cli, .folders = 2, .prefix = "session-", .suffix = ".jsonl", .id = Id::member,
-       .record_id = "id", .reader = read_gemini},
+       .record_id = "id", .node = gemini_node, .reader = read_gemini},
       {.agent = grok, .folders = 2, .prefix = "summary.json", .suffix = "", .id = Id::folder,
        .records = "updates.jsonl", .copies_records = true, .reader = read_grok},
       {.agent = kimi_code, .folders = 2, .prefix = "state.json", .suffix = "", .id = Id::folder,

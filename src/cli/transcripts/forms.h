@@ -26,6 +26,7 @@ using orvane::transcripts::uuid_in;
 
 std::span<const Form> forms();
 
+std::optional<Node> gemini_node(const json::Value& record);
 std::optional<Node> pi_node(const json::Value& record);
 
 Reader read_antigravity();

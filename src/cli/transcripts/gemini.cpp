@@ -59,6 +59,14 @@ class Gemini {
 
 }  // namespace
 
+std::optional<Node> gemini_node(const json::Value& record) {
+  if (const std::string_view target = json::text_of(record, "$rewindTo"); !target.empty())
+    return Node{.id = target, .order = Node::Order::back_to};
+  const std::string_view id = json::text_of(record, "id"), type = json::text_of(record, "type");
+  if (id.empty() || (type != "user" && type != "gemini")) return std::nullopt;
+  return Node{.id = id, .is_prompt = type == "user" && !prompt_of(record).empty(), .order = Node::Order::behind_last};
+}
+
 Reader read_gemini() { return Gemini(); }
 
 }  // namespace orvane::cli::transcripts

@@ -6,6 +6,8 @@ namespace {
 constexpr std::size_t piece = 1024 * 1024;
 // Pictures stand in the same line as the prompt that they belong to.
 constexpr std::size_t longest_line = 32 * 1024 * 1024;
+// An agent in a sandbox can make a file of terabytes that takes no room on the disk.
+constexpr std::uint64_t most_skipped = std::uint64_t{2} << 30;
 
 }  // namespace
 
@@ -36,7 +38,9 @@ std::optional<std::string_view> Lines::next() {
     }
     if (is_in_long_line_ || text_.size() - done_ > longest_line) {
       is_in_long_line_ = true;
+      skipped_bytes_ += text_.size() - done_;
       done_ = text_.size();
+      if (skipped_bytes_ > most_skipped) end_ = offset_;
     }
     searched = text_.size() - done_;  // where it will stand
     if (!read_more()) return std::nullopt;

@@ -19,6 +19,8 @@ class Lines {
   // Nothing after the last complete line: its agent is still writing the next one. The text lasts until the next
   // call.
   std::optional<std::string_view> next();
+  // Behind that line.
+  std::uint64_t offset() const { return offset_ - (text_.size() - done_); }
   // How many lines were too long to be read.
   std::size_t skipped() const { return skipped_; }
 
@@ -32,6 +34,7 @@ class Lines {
   std::size_t done_ = 0;
   std::uint64_t offset_ = 0;  // behind `text_`
   std::size_t skipped_ = 0;
+  std::uint64_t skipped_bytes_ = 0;
   bool is_in_long_line_ = false;
 };
 

@@ -18,6 +18,13 @@ TEST(LinesTest, ComeWholeHoweverLongTheirNeighboursAre) {
   EXPECT_THAT(lengths, testing::ElementsAre(3, 0, picture.size(), 4));
   EXPECT_EQ(lines->skipped(), 1);
   EXPECT_FALSE(Lines::open(directory.path()));
+
+  const auto hole = directory.path() / "hole.jsonl";
+  files::replace(hole, "one\n");
+  std::filesystem::resize_file(hole, std::uint64_t{1} << 40);
+  auto endless = Lines::open(hole);
+  EXPECT_EQ(endless->next(), "one");
+  EXPECT_FALSE(endless->next());
 }
 
 }  // namespace

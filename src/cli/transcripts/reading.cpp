@@ -104,6 +104,11 @@ std::size_t read_rows(const LocalSession& session, Teller& teller) {
 
 }  // namespace
 
+bool may_be_forged(const fs::path& data_dir) {
+  std::error_code unknown;
+  return fs::exists(data_dir / "jails", unknown) || fs::exists(data_dir / "jail-origins", unknown);
+}
+
 bool is_readable(const LocalSession& session) { return session.form && session.form->reader; }
 
 bool is_at_work(const LocalSession& session) {

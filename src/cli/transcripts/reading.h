@@ -8,6 +8,8 @@ namespace orvane::cli::transcripts {
 
 // Whether we know the form of its records.
 bool is_readable(const LocalSession& session);
+// An agent in a sandbox (cli/jail) writes its records beside those of all others, with whatever words it likes.
+bool may_be_forged(const std::filesystem::path& data_dir);
 
 // Whether its agent has written into it within the last minutes, and may go on.
 bool is_at_work(const LocalSession& session);

@@ -3,9 +3,21 @@
 namespace orvane::transcripts {
 
 void Branches::add(const Node& node) {
-  const auto parent = places_.find(std::string(node.parent));
-  nodes_.push_back({.parent = parent == places_.end() ? none : parent->second,
-                    .is_first = node.parent.empty(),
+  const auto place_of = [&](std::string_view id) {
+    const auto found = places_.find(std::string(id));
+    return found == places_.end() ? none : found->second;
+  };
+  const std::size_t known = place_of(node.id);
+  if (node.order == Node::Order::back_to) {
+    if (known != none) last_ = nodes_[known].parent;
+    return;
+  }
+  const bool is_behind_last = node.order == Node::Order::behind_last;
+  if (is_behind_last && known != none) return;  // written again, with more in it
+  const std::size_t parent = is_behind_last ? last_ : place_of(node.parent);
+  last_ = nodes_.size();
+  nodes_.push_back({.parent = parent,
+                    .is_first = is_behind_last ? parent == none : node.parent.empty(),
                     .is_prompt = node.is_prompt});
   places_.try_emplace(std::string(node.id), nodes_.size() - 1);
 }

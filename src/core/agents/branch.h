@@ -15,6 +15,9 @@ struct Node {
   std::string_view id;
   std::string_view parent;  // empty for the first
   bool is_prompt = false;   // that a person has typed
+  // For agents that name no parents: the record stands behind the one before it; or it is none, and the next one takes
+  // the place of `id`.
+  enum class Order { by_parent, behind_last, back_to } order = Order::by_parent;
 };
 
 class Branches {
@@ -37,6 +40,7 @@ class Branches {
   void look();
 
   std::vector<Known> nodes_;
+  std::size_t last_ = none;  // behind which the next one stands
   std::unordered_map<std::string, std::size_t> places_;
   bool has_looked_ = false;
 };

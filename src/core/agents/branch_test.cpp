@@ -30,5 +30,19 @@ TEST(BranchTest, OnlyWhatItsUserHasAskedAnewIsTakenBack) {
   EXPECT_EQ(taken_back("1<? 2<1 3< 4<3?"), "") << "a summary took its place";
 }
 
+TEST(BranchTest, AgentsWithoutParentsSayWhereTheirUserWentBackTo) {
+  using enum Node::Order;
+  Branches branches;
+  const auto say = [&](std::string_view id, bool is_prompt) { branches.add({id, "", is_prompt, behind_last}); };
+  say("1", true), say("2", false), say("3", true), say("4", false), say("4", false);
+  branches.add({"3", "", false, back_to});
+  EXPECT_FALSE(Branches(branches).is_taken_back("3")) << "nothing was asked in its place";
+  say("5", true), say("6", false);
+  std::string found;
+  for (const std::string_view id : {"1", "2", "3", "4", "5", "6"})
+    if (branches.is_taken_back(id)) found += id;
+  EXPECT_EQ(found, "34");
+}
+
 }  // namespace
 }  // namespace orvane::transcripts

@@ -28,8 +28,9 @@ void read_part(const json::Value& record, const json::Value& part, bool is_user,
     const json::Value* own = has_failed ? nullptr : json::find(record, "toolUseResult");
     teller.result(json::text_of(part, "tool_use_id"), {{"tool_response", own ? *own : member(part, "content")}},
                   has_failed, place);
-    // Who refuses a call, or a plan, says there what to do in its place.
-    const std::string text = has_failed ? message_text(json::find(part, "content")) : "";
+    // Who refuses a call, or a plan, says there what to do in its place. Where nobody has refused it, its tool says so.
+    const bool has_run = json::text_of(member(record, "permissionDecision"), "decision") == "accept";
+    const std::string text = has_failed && !has_run ? message_text(json::find(part, "content")) : "";
     if (const std::size_t at = text.find(before_correction); at != text.npos && text.starts_with("The user doesn't want to"))
       teller.unheard_prompt(text::trim(std::string_view(text).substr(at + before_correction.size())), place);
   }

@@ -11,6 +11,7 @@
 #include "store/errors.h"
 #include "store/pages/links.h"
 #include "store/people/audit_log.h"
+#include "store/people/visitors.h"
 #include "store/projects/settings.h"
 #include "store/projects/successor.h"
 #include "store/sessions/managed_runs.h"
@@ -70,7 +71,10 @@ std::set<std::string> readers(db::Connection& db, const Uuid& project) {
   std::vector<std::pair<Viewer, std::string>> people;
   for (const db::Row& row : db.query("SELECT id, username FROM users WHERE disabled_at IS NULL"))
     people.emplace_back(Viewer{.user = row.get<Uuid>(0)}, row.get<std::string>(1));
-  for (const db::Row& row : db.query("SELECT id, identity FROM visitors WHERE identity NOT IN (SELECT owner FROM root_owner)"))
+  static const std::string visitors =
+      fmt::format("SELECT id, identity FROM visitors WHERE identity NOT IN (SELECT owner FROM root_owner) AND {}",
+                  visitors::without_account);
+  for (const db::Row& row : db.query(visitors))
     people.emplace_back(Viewer{.visitor = row.get<Uuid>(0)}, row.get<std::string>(1));
   std::set<std::string> readers;
   for (auto& [who, name] : people)

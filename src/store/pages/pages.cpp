@@ -6,6 +6,7 @@
 
 #include "base/digest.h"
 #include "base/text.h"
+#include "core/event_line.h"
 #include "core/okf.h"
 #include "core/page_metadata.h"
 #include "core/page_path.h"
@@ -32,6 +33,14 @@ struct Predecessor {
 
 std::optional<std::string> owner_of(db::Connection& db, const std::optional<Uuid>& version) {
   return db.one<std::optional<std::string>>("SELECT owner FROM pages WHERE id = ?1", version).value_or(std::nullopt);
+}
+
+// A new file may be a copy of the ledger of events, under whatever name: then nobody knows whose words it holds.
+std::optional<std::string> owner_of_next(db::Connection& db, const NewPage& page, const std::optional<Uuid>& before) {
+  auto owner = page_owner(db, page.path, page.frontmatter, owner_of(db, before));
+  const bool has_writer = json::find(page.frontmatter, "last_modified_by");
+  if (!owner && !before && page.is_by_hand && !has_writer && event_line::is_in(page.body)) owner = "";
+  return owner;
 }
 
 PageMetadata metadata_of(const NewPage& page) {
@@ -118,7 +127,7 @@ Uuid insert(db::Connection& db, const NewPage& page, const PageMetadata& metadat
       record::name(metadata.tier), page.body, digest::sha256(page.body),
       json::write(page.frontmatter), before.id, metadata.pinned, page.author, now,
       metadata.expires_at, is_compacted ? std::optional(now) : std::nullopt, record::name(trust),
-      page_owner(db, page.path, page.frontmatter, owner_of(db, page.moved_from ? page.moved_from : before.id)));
+      owner_of_next(db, page, page.moved_from ? page.moved_from : before.id));
   // A row for every page: one without would be looked at again at each start.
   db.run("INSERT INTO pages_cjk_fts (rowid, title, body, path_search) VALUES (?1, ?2, ?3, ?4)",
          db.last_row_id(), fts::cjk_index_text(page.title), fts::cjk_index_text(page.body),
@@ -306,7 +315,7 @@ std::optional<std::string> owner_to_be(db::Connection& db, const NewPage& page) 
   auto before = page.moved_from ? page.moved_from : latest_id(db, page.scope, page.path);
   if (!before)
     if (const auto retired = retired_before(db, page)) before = retired->id;
-  return page_owner(db, page.path, page.frontmatter, owner_of(db, before));
+  return owner_of_next(db, page, before);
 }
 
 bool belongs_to_others(db::Connection& db, const Scope& scope, std::string_view path, const Reader& reader,

@@ -44,6 +44,20 @@ TEST_F(PageWriteTest, StoresWhatThePageAndItsFrontmatterSay) {
   EXPECT_EQ(db.all<std::string>("SELECT name FROM entities"), std::vector<std::string>{"cache"});
 }
 
+TEST_F(PageWriteTest, ACopyOfTheLedgerIsNotForAll) {
+  const std::string ledger = "## [2026-01-02T03:04:05Z] user-prompt | Ask for more money\n";
+  const auto owner = [&](const char* path, const std::string& body, bool is_by_hand) {
+    pages::NewPage next = page(path, body);
+    next.is_by_hand = is_by_hand;
+    const Uuid id = write(next);
+    return db.one<std::optional<std::string>>("SELECT owner FROM pages WHERE id = ?1", id).value();
+  };
+  EXPECT_EQ(owner("notes/january.md", ledger, true), "");
+  EXPECT_EQ(owner("notes/january.md", "Tidied", true), "") << "its history still has them";
+  EXPECT_EQ(owner("notes/ledgers.md", "They look like this:\n" + ledger, false), std::nullopt) << "somebody explains them";
+  EXPECT_EQ(owner("notes/plan.md", "## [Draft] Plan | January\n", true), std::nullopt);
+}
+
 TEST_F(PageWriteTest, NothingElseGetsIn) {
   EXPECT_THROW(write(page("../a.md")), StoreError);
   EXPECT_THROW(write(page("a.md", "text", {{"expires_at", "some day"}})), PageMetadataError);

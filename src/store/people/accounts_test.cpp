@@ -1,5 +1,7 @@
 #include "store/people/accounts.h"
 
+#include "store/people/visitors.h"
+#include "store/sessions/sessions.h"
 #include "store/test_database.h"
 
 namespace orvane::accounts {
@@ -26,6 +28,17 @@ struct AccountsTest : DatabaseTest {
     return web_sessions::find(db, tokens.session, now).has_value();
   }
 };
+
+TEST_F(AccountsTest, WhatAVisitorDidGoesToTheirAccountAndToNoLaterOneOfNearlyTheName) {
+  visitors::note(db, "user:Zoe");
+  const Uuid session = Uuid::generate();
+  sessions::begin(db, {.id = session, .scope = add_project("default", {.name = "shop"}), .owner = "user:Zoe"});
+  for (const char* name : {"zoe", "ZOE", "Zoe"}) {
+    add(name);
+    EXPECT_EQ(db.one<std::string>("SELECT actor_user FROM sessions WHERE id = ?1", session), "user:zoe") << name;
+    EXPECT_EQ(visitors::identity_of(db, visitor_id("user:Zoe")), "user:zoe") << name << ": files name them by it";
+  }
+}
 
 TEST_F(AccountsTest, NamesAndAddressesBelongToOnePerson) {
   users::create(db, {.username = "ann", .email = "ann@example.org"}, now);

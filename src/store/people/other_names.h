@@ -16,7 +16,8 @@ void give_workstreams(db::Connection& db, const std::optional<std::string_view>&
 
 // Directories take "Mia" for "mia", and proxies pass on what somebody typed.
 bool is_same_name(std::string_view one, std::string_view other);
-// The identities of visitors who are called so, in whatever letters.
+// The identities of visitors who are called so, in whatever letters. Who has an account is none: "Zoe" is not "zoe" where both
+// have one.
 std::vector<std::string> visitors_called(db::Connection& db, std::string_view name);
 
 // What visitors of that name did, made and were let into is the account's.

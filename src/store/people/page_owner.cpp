@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "core/okf.h"
 #include "core/page_path.h"
 #include "store/access.h"
 #include "store/people/users.h"
@@ -57,7 +58,7 @@ std::optional<std::string> page_owner(db::Connection& db, std::string_view path,
   if (auto known = person ? key_of(db, *person) : std::nullopt) return known;
   if (before) return before;
   std::optional<Uuid> session;
-  if (page_path::is_among_sessions(path)) {
+  if (page_path::is_among_sessions(path) || json::text_of(frontmatter, "type") == okf::session_summary) {
     session = page_path::session_named_in(path);
     if (!session) session = Uuid::parse(json::text_of(frontmatter, "session_id"));
   }

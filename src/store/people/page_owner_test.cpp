@@ -28,6 +28,7 @@ TEST_F(PageOwnerTest, IsWhoseSessionOrSlotItIsWhereverItLies) {
   for (const std::string& path : {"sessions/" + anna + ".md", "sessions/2026/" + anna + ".md", "sessions/Copy of " + anna + ".md"})
     EXPECT_EQ(owner(path), "user:anna") << path;
   EXPECT_EQ(owner("sessions/monday.md", {{"session_id", anna}}), "user:anna");
+  EXPECT_EQ(owner("archive/monday.md", {{"session_id", anna}, {"type", "Session Summary"}}), "user:anna") << "a copy";
   EXPECT_EQ(owner("sessions/" + nobody + ".md"), "");
   EXPECT_EQ(owner("sessions/" + unknown + ".md"), "");
   EXPECT_EQ(owner("sessions/" + unknown + ".md", {{"last_modified_by", {{"username", "ben"}}}}), "user:ben");

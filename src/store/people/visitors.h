@@ -16,6 +16,9 @@ void note(db::Connection& db, std::string_view identity);
 std::optional<Uuid> find(db::Connection& db, std::string_view name);
 std::optional<std::string> identity_of(db::Connection& db, const Uuid& visitor);
 
+// A condition for their rows: the others have an account by now, and what names them by the id is the account's.
+constexpr std::string_view without_account = "NOT EXISTS (SELECT 1 FROM users WHERE 'user:' || username = visitors.identity)";
+
 // A column: what they are called, by the id in another column.
 std::string name_of(std::string_view id);
 

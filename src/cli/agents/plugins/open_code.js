@@ -26,6 +26,7 @@ export const OrvaneHooks = async ({ client, directory }) => {
       const { sessionID, part, info } = properties;
       if (type === "message.updated" && info.role === "assistant" && info.time.completed)
         sessions.count(info.sessionID, info.id, info.tokens, info.modelID);
+      if (type === "message.removed") sessions.remove(sessionID, properties.messageID);
       if (type === "session.error" && sessions.get(sessionID)) sessions.get(sessionID).hasFailed = true;
       if (type === "session.idle") sessions.stop(sessionID);
       if (type === "session.deleted") sessions.end(info.id);

@@ -9,6 +9,7 @@ function sessionsIn(folder, find) {
       session_id: id,
       cwd: session?.directory ?? folder,
       agent_id: session?.parentID && id,
+      _orvane_taken_back: session?.takenBack.splice(0),
       ...more,
     });
   };
@@ -20,7 +21,7 @@ function sessionsIn(folder, find) {
   // Not every session has an event for its beginning, but all have a prompt.
   const begin = safely(async (id) => {
     if (sessions.has(id)) return;
-    const session = { answer: "", texts: {}, calls: new Map() };
+    const session = { answer: "", texts: {}, calls: new Map(), prompts: new Map(), takenBack: [] };
     sessions.set(id, session);
     const { directory, parentID } = await find(id);
     Object.assign(session, { directory, parentID });
@@ -35,7 +36,15 @@ function sessionsIn(folder, find) {
     async prompt(id, messageID, prompt) {
       await begin(id);
       Object.assign(sessions.get(id), { answer: "", hasFailed: false });
+      sessions.get(id).prompts.set(messageID, new Date().toISOString());
       listen(sessions.get(id), "prompt", send("user-prompt", id, { messageID, prompt }));
+    },
+
+    // Its user has taken it back, and asked something else.
+    remove(id, messageID) {
+      const session = sessions.get(id);
+      const typed = session?.prompts.get(messageID);
+      if (typed) session.takenBack.push(typed); // the next event tells it
     },
 
     // For the next request to the model. It is made anew each time.

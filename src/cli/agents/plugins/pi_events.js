@@ -11,6 +11,7 @@ function follow(pi, arriving = Promise.resolve()) {
   };
   const place = (context) => ({
     session_id: context.sessionManager.getSessionId(),
+    transcript_path: context.sessionManager.getSessionFile(),
     cwd: context.cwd,
     agent_id: subagentOf(context)?.id,
   });
@@ -27,7 +28,10 @@ function follow(pi, arriving = Promise.resolve()) {
     const told = tell("session-start", { ...at, source: from.reason }).then((text) => { fromOthers = text; });
     arriving = Promise.all([arriving, told]);
   }));
-  on("before_agent_start", "user-prompt", (from) => ({ prompt: from.prompt }));
+  // Also what was typed while the agent worked, once it gets to read that.
+  pi.on("message_start", safely(({ message }, context) => {
+    if (message.role === "user" && !message.synthetic) tell("user-prompt", { ...place(context), prompt: textIn(message.content) });
+  }));
   pi.on("before_agent_start", safely(async () => {
     await within(5000, arriving);
     arriving = Promise.resolve(); // what is late comes with a later prompt
@@ -47,10 +51,14 @@ function follow(pi, arriving = Promise.resolve()) {
     tell("pre-compact", { ...place(context), trigger: from.reason });
   }));
 
-  on("agent_end", "stop", (from, context) => ({
-    last_assistant_message: textIn(from.messages.findLast((message) => message.role === "assistant")?.content),
-    _orvane_usage: usageOf(context),
-  }));
+  on("agent_end", "stop", (from, context) => {
+    const answer = from.messages.findLast((message) => message.role === "assistant");
+    const isCutOff = answer?.stopReason === "aborted" || answer?.stopReason === "error";
+    return {
+      ...(isCutOff ? { hook_event_name: "Interrupt" } : { last_assistant_message: textIn(answer?.content) }),
+      _orvane_usage: usageOf(context),
+    };
+  });
   on("session_shutdown", "session-end", (from, context) => ({ reason: from.reason, _orvane_usage: usageOf(context) }));
   // Oh My Pi waits for two seconds, no longer.
   pi.on("session_shutdown", safely((_, context) => subagentOf(context) ? undefined : finish(1500)));

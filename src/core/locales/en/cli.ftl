@@ -906,7 +906,7 @@ cli-doctor-meaning-waits-fix = { $place ->
        *[here] Start the server anew, with network access if they are missing: `{ $command }`. With `embedding_provider = "none"` in config.toml it wants no such model.
     }
 cli-doctor-vectors-missing = { $count } page(s) have no vector of the embedding model { $model } yet: no search finds them by meaning.
-cli-doctor-vectors-missing-fix = { $orvane } embed
+cli-doctor-vectors-missing-fix = { $orvane } embed --global
 cli-doctor-reranker-failing = The reranker fails ({ $reason }), so searches keep their own order.
 cli-doctor-reranker-failing-fix = The server's log says why.
 cli-doctor-sessions-failed = No model could write the pages of { $count } session(s), the last time because of: { $reason }
@@ -1398,6 +1398,7 @@ cli-jail-pushes-over-ssh = origin pushes over SSH
 cli-jail-needed-to-commit = needed to commit here
 cli-jail-origin-changed = origin pushes over SSH since the last time
 cli-jail-no-ssh = SSH keys stay outside: since the last time the address of `origin` has turned to SSH, and an agent in the sandbox can do that. If it was you, say `--jail=ssh` once.
+cli-jail-new-settings = { $file } decides what the agent can reach, and is new or has changed since the last time. Look at it, then start again
 cli-jail-new = new
 cli-jail-extra-folders = Extra folders:
 cli-jail-no-extra-folders = none

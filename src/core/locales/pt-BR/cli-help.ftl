@@ -340,6 +340,7 @@ cli-help-root-bootstrap-resume-help = Continua um bootstrap interrompido: aprove
 cli-help-root-embed-about = Permite achar páginas pelo que significam: gera os embeddings das que ainda não têm
 cli-help-root-embed-dry-run-help = Mostra o que seria gerado, sem mudar nada
 cli-help-root-embed-force-help = Gera de novo também os das páginas em dia. Sem `--project`, os de todos os projetos do workspace
+cli-help-root-embed-global-help = Gera os embeddings das páginas de todos os projetos
 cli-help-root-embed-workspace-help = Nome do workspace. Por padrão, o `workspace` do marcador `.orvane.toml` mais próximo; senão, `default`
 cli-help-root-embed-project-help = Nome do projeto. Quando omitido, é derivado do projeto atual
 
@@ -790,7 +791,7 @@ cli-help-root-message-cancel-about = Retira mensagens que o projeto enviou e nin
 cli-help-root-message-cancel-workspace-help = Workspace da caixa de mensagens. Por padrão, o do diretório atual
 cli-help-root-message-cancel-project-help = Projeto da caixa de mensagens. Por padrão, o do diretório atual
 cli-help-root-message-cancel-id-help = A mensagem a cancelar
-cli-help-root-message-cancel-all-help = Todas
+cli-help-root-message-cancel-all-help = Todas as que você enviou deste projeto
 cli-help-root-message-cancel-json-help = Mostra a resposta em JSON
 
 cli-help-root-run-about = Iniciar um agente em um workstream: o próximo agente sabe onde este parou. As opções do orvane ficam antes do nome do agente; tudo o que vem depois é do próprio agente

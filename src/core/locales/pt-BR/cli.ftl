@@ -910,7 +910,7 @@ cli-doctor-meaning-waits-fix = { $place ->
        *[here] Reinicie o servidor, com acesso à rede se eles faltam: `{ $command }`. Com `embedding_provider = "none"` em config.toml ele não quer esse modelo.
     }
 cli-doctor-vectors-missing = { $count } página(s) ainda não têm vetor do modelo de embeddings { $model }: nenhuma busca as acha pelo sentido.
-cli-doctor-vectors-missing-fix = { $orvane } embed
+cli-doctor-vectors-missing-fix = { $orvane } embed --global
 cli-doctor-reranker-failing = O reordenador falha ({ $reason }), e as buscas ficam na ordem delas.
 cli-doctor-reranker-failing-fix = O log do servidor diz por quê.
 cli-doctor-sessions-failed = Nenhum modelo pôde escrever as páginas de { $count } sessão(ões), da última vez por causa de: { $reason }
@@ -1402,6 +1402,7 @@ cli-jail-pushes-over-ssh = origin recebe push por SSH
 cli-jail-needed-to-commit = necessário para fazer commits aqui
 cli-jail-origin-changed = origin recebe push por SSH desde a última vez
 cli-jail-no-ssh = As chaves SSH ficam de fora: desde a última vez o endereço de `origin` passou a ser SSH, e um agente no sandbox pode fazer isso. Se foi você, diga `--jail=ssh` uma vez.
+cli-jail-new-settings = { $file } decide o que o agente alcança, e é novo ou mudou desde a última vez. Confira-o e inicie de novo
 cli-jail-new = novo
 cli-jail-extra-folders = Outras pastas:
 cli-jail-no-extra-folders = nenhuma
