@@ -27,12 +27,6 @@ const RE2& expression() {
   return form;
 }
 
-// A store of secrets, or what makes new ones.
-bool shows_only_secrets(std::string_view command) {
-  re2::StringPiece shown[4];
-  return expression().Match(command, 0, command.size(), RE2::UNANCHORED, shown, 4) && shown[2].empty() && shown[3].empty();
-}
-
 bool asks(std::string_view command) {
   static const RE2 file(R"([^\s;&|]*/([\w-]+)(?:\.\w+)?)");
   re2::StringPiece file_name;
@@ -90,11 +84,10 @@ std::string without_answer(std::string_view request, std::string output) {
   }
   if (only.empty() || !std::ranges::any_of(std::string_view(only), is_letter)) return output;
   const std::string_view command = text::trim(request);
-  if (!shows_only_secrets(command)) {
+  if (!asks(command)) {
+    constexpr float enough = 0.5;
     const std::string both = std::string(command).append("\n").append(only);
-    const float score = score_of(both, both.size() - only.size(), both.size());
-    constexpr float enough = 0.5, enough_if_asked = -1.5;
-    if (asks(command) ? score < enough_if_asked : score < enough || !names_one(command)) return output;
+    if (!names_one(command) || score_of(both, both.size() - only.size(), both.size()) < enough) return output;
   }
   return output.replace(static_cast<std::size_t>(only.data() - output.data()), only.size(), "[REDACTED:secret]");
 }
