@@ -72,8 +72,9 @@ std::optional<messages::Message> Mailbox::pop(messages::Reader reader, const Res
 
 std::uint64_t Mailbox::cancel(const ResolvedScope& sender, const std::optional<Uuid>& id, const Caller& caller) {
   const AdmissionContext context = admit(AdmissionOp::message_cancel, sender, caller);
-  const std::uint64_t cancelled = store_.write(
-      "cancel_messages", [&](db::Connection& db) { return messages::cancel(db, sender.ids, id, now_micros()); });
+  const std::uint64_t cancelled = store_.write("cancel_messages", [&](db::Connection& db) {
+    return messages::cancel(db, sender.ids, id, caller.actor.identity_key(), now_micros());
+  });
   if (cancelled > 0) admission_.notify(context);
   return cancelled;
 }

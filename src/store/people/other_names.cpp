@@ -21,6 +21,7 @@ void give_workstreams(db::Connection& db, const std::optional<std::string_view>&
 
 void rename_owner(db::Connection& db, std::string_view from, std::string_view to) {
   db.run("UPDATE handoffs SET owner_user = ?2 WHERE owner_user = ?1", from, to);
+  db.run("UPDATE agent_messages SET from_owner_user = ?2 WHERE from_owner_user = ?1", from, to);
   db.run("UPDATE profile_candidates SET contributor = ?2 WHERE contributor = ?1", from, to);
   db.run("UPDATE sessions SET actor_user = ?2 WHERE actor_user = ?1", from, to);
   db.run("UPDATE pages SET owner = ?2 WHERE owner = ?1", from, to);

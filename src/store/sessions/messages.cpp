@@ -8,6 +8,7 @@
 #include "core/project_names.h"
 #include "store/errors.h"
 #include "store/people/audit_log.h"
+#include "store/people/ownership.h"
 
 namespace orvane::messages {
 namespace {
@@ -125,11 +126,13 @@ std::optional<Message> claim(db::Connection& db, const Reader& reader, const std
   return message;
 }
 
-std::uint64_t cancel(db::Connection& db, const Scope& sender, const std::optional<Uuid>& id, Micros now) {
-  const int cancelled = db.run(
-      "UPDATE agent_messages SET state = 'cancelled' WHERE from_workspace_id = ?1 AND from_project_id = ?2"
-      " AND state = 'pending' AND (?3 IS NULL OR id = ?3)",
-      sender.workspace, sender.project, id);
+std::uint64_t cancel(db::Connection& db, const Scope& sender, const std::optional<Uuid>& id,
+                     const std::optional<std::string>& user, Micros now) {
+  static const std::string statement =
+      fmt::format("UPDATE agent_messages SET state = 'cancelled' WHERE from_workspace_id = ?1 AND from_project_id = ?2"
+                  " AND state = 'pending' AND CASE WHEN ?3 IS NULL THEN {} ELSE id = ?3 END",
+                  visible_to_owner("COALESCE(from_owner_user, '')", 4));
+  const int cancelled = db.run(statement, sender.workspace, sender.project, id, false, user);
   if (cancelled > 0) record_change(db, "cancel_message", sender, now);
   return static_cast<std::uint64_t>(cancelled);
 }

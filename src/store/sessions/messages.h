@@ -88,8 +88,10 @@ struct Reader {
 };
 // The one with that id, else the oldest; nothing when there is none for this reader.
 std::optional<Message> claim(db::Connection& db, const Reader& reader, const std::optional<Uuid>& id, Micros now);
-// What nobody has read yet: the one with that id, else all that the project has sent. Returns how many.
-std::uint64_t cancel(db::Connection& db, const Scope& sender, const std::optional<Uuid>& id, Micros now);
+// What the project has sent and nobody has read yet: the one with that id, else all that are `user`'s, an
+// ActorContext::identity_key. Returns how many.
+std::uint64_t cancel(db::Connection& db, const Scope& sender, const std::optional<Uuid>& id,
+                     const std::optional<std::string>& user, Micros now);
 
 // --- For people ------------------------------------------------------------------------------------------------------
 

@@ -791,7 +791,7 @@ cli-help-root-message-cancel-about = Retract still-pending messages this project
 cli-help-root-message-cancel-workspace-help = Workspace to cancel from (defaults to the resolved scope)
 cli-help-root-message-cancel-project-help = Project to cancel from (defaults to the resolved scope)
 cli-help-root-message-cancel-id-help = Cancel this specific message
-cli-help-root-message-cancel-all-help = Cancel every pending message this project has sent. Requires exactly one of `--id` or `--all`
+cli-help-root-message-cancel-all-help = Cancel every pending message that you have sent from this project. Requires exactly one of `--id` or `--all`
 cli-help-root-message-cancel-json-help = Emit JSON instead of a human confirmation
 
 cli-help-root-run-about = Launch an agent in a workstream: the next agent knows where this one stopped. Options of orvane stand before the agent's name; everything behind it is the agent's own

@@ -791,7 +791,7 @@ cli-help-root-message-cancel-about = Retira mensagens que o projeto enviou e nin
 cli-help-root-message-cancel-workspace-help = Workspace da caixa de mensagens. Por padrão, o do diretório atual
 cli-help-root-message-cancel-project-help = Projeto da caixa de mensagens. Por padrão, o do diretório atual
 cli-help-root-message-cancel-id-help = A mensagem a cancelar
-cli-help-root-message-cancel-all-help = Todas
+cli-help-root-message-cancel-all-help = Todas as que você enviou deste projeto
 cli-help-root-message-cancel-json-help = Mostra a resposta em JSON
 
 cli-help-root-run-about = Iniciar um agente em um workstream: o próximo agente sabe onde este parou. As opções do orvane ficam antes do nome do agente; tudo o que vem depois é do próprio agente
