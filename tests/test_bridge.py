@@ -216,7 +216,7 @@ class CallTest(harness.TestCase):
         # In a checkout, the call is about its project.
         with open(os.path.join(self.directory, ".orvane.toml"), "w") as marker:
             marker.write('project = "api"\n')
-        self.assertEqual(call("memory_status")[2], "Error: project 'api' not found in workspace 'default'\n")
+        self.assertIn("project 'api' not found in workspace 'default'", call("memory_status")[2])
         self.assertEqual(call("memory_status", '{"project":"scratch"}')[0], 0)
 
     def test_goes_to_no_other_server_than_the_checkout_wants(self):

@@ -21,7 +21,7 @@ class EmbeddingService:
 
             def do_POST(self):
                 text = json.loads(self.rfile.read(int(self.headers["content-length"])))["input"].lower()
-                vector = [1.0 if any(word in text for word in words) else 0.1 for words in SUBJECTS]
+                vector = [1.0 if any(word in text for word in words) else 0.08 for words in SUBJECTS]
                 body = json.dumps({"data": [{"embedding": vector}]}).encode()
                 self.send_response(500 if service.is_away or "endless" in text else 200)
                 self.send_header("content-length", str(len(body)))
@@ -71,6 +71,12 @@ class MeaningTest(harness.TestCase):
         self.assertEqual(self.server.request("GET", read)[2]["path"], "notes/kitchen.md")
         self.assertEqual(self.call("memory_read_page", "who has bread")["path"], "notes/kitchen.md")
 
+        # What holds everywhere comes with the questions that it is about, not with each one.
+        preference = {"workspace": "default", "project": "_global", "path": "profile/mill.md", "body": "Flour from the mill."}
+        self.assertEqual(self.server.request("POST", "/admin/write-page", preference)[0], 200)
+        self.wait_until(lambda: "global_scope_hits" in self.call("memory_query", "who has bread"))
+        self.assertNotIn("global_scope_hits", self.call("memory_query", "how do we log in"))
+
         def embed(*words):
             return self.run_program("embed", "--workspace", "default", "--project", "scratch", *words,
                                     ORVANE_SERVER_URL=self.server.url)
@@ -79,7 +85,7 @@ class MeaningTest(harness.TestCase):
         elsewhere = {"workspace": "work", "project": "shop", "path": "a.md", "body": "Bread is sold out."}
         self.assertEqual(self.server.request("POST", "/admin/write-page", elsewhere)[0], 200)
         everywhere = self.run_program("embed", "--global", "--force", ORVANE_SERVER_URL=self.server.url)
-        self.assertEqual(json.loads(everywhere.stdout)["embedded"], 4)
+        self.assertEqual(json.loads(everywhere.stdout)["embedded"], 5)
 
         service.is_away = True
         self.assertIn("3 page(s) failed", embed("--force").stderr)

@@ -100,6 +100,7 @@ TEST_F(HandoffToolsTest, LongTextsAreCutAndSecretsTakenOut) {
 
 TEST_F(HandoffToolsTest, OneIsChosenOrCancelledByItsId) {
   const std::string first = begin({{"summary", "first"}});
+  begin({{"summary", "second"}});  // an agent that got no answer says it again: it is told once
   const std::string second = begin({{"summary", "second"}});
   EXPECT_EQ(call("memory_handoff_accept", {{"handoff_id", first}}).at("handoff").at("summary"),
             "first");
@@ -130,7 +131,7 @@ TEST_F(HandoffToolsTest, OneIsChosenOrCancelledByItsId) {
        "handoff not found in the resolved project or not visible to this operator"},
       {"memory_handoff_cancel",
        {{"handoff_id", second}, {"workspace", "default"}, {"project", "typo"}},
-       "project 'typo' not found in workspace 'default'"},
+       "project 'typo' not found in workspace 'default'. There are (workspace/project, the latest first): default/other, default/scratch"},
   };
   for (const auto& [tool, arguments, answer] : refusals)
     EXPECT_EQ(call(tool, arguments), json::Value(answer));

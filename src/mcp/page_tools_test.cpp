@@ -10,6 +10,7 @@ namespace orvane::mcp {
 namespace {
 
 using testing::EndsWith;
+using testing::HasSubstr;
 using testing::StartsWith;
 
 struct PageToolsTest : testing::Test, TestServer {
@@ -205,7 +206,7 @@ TEST_F(PageToolsTest, RefusalsSayWhatToDo) {
        "unknown scope 'global': the only supported value is \"profile\""},
       {"memory_delete_page",
        {{"path", "a.md"}, {"workspace", "default"}, {"project", "typo"}},
-       "project 'typo' not found in workspace 'default'"},
+       "project 'typo' not found in workspace 'default'. There are (workspace/project, the latest first): default/scratch"},
       {"memory_patch_page",
        {{"path", "a.md"}, {"expected_page_id", Uuid().text()}, {"edits", json::Array()}},
        "precondition failed for a.md: expected 00000000-0000-0000-0000-000000000000, latest is no "
@@ -284,6 +285,17 @@ TEST_F(PageToolsTest, NobodyReadsOrChangesTheSessionsOfOthers) {
         call("memory_write_page", {{"path", "a.md"}, {"body", "x"}, {"session_id", id.text()}});
     EXPECT_EQ(cited.is_string(), *owner != 0);
   }
+}
+
+TEST_F(PageToolsTest, AnswersSayWhatWasNotDone) {
+  const Uuid id = Uuid::generate();
+  store.write("begin", [&](db::Connection& db) { sessions::begin(db, {.id = id, .scope = project}); });
+  write(page_path::of_session(id), "secret");
+  EXPECT_THAT(std::string(call("memory_delete_page", {{"path", page_path::of_session(id)}}).at("hint").as_string()),
+              EndsWith("purge-session --session-id " + id.text() + "` deletes all of it"));
+  write("notes/plan.md", "x");
+  EXPECT_THAT(std::string(call("memory_restore_page", {{"path", "plan.md"}}).at("hint").as_string()),
+              HasSubstr("`notes/plan.md` is there"));
 }
 
 TEST_F(PageToolsTest, WhereSlotsArePersonalNobodyReadsOrRatesThoseOfOthers) {

@@ -30,6 +30,7 @@ const record::Table& QueryAnswer::table() {
       "QueryAnswer",
       {
           record::required<&A::hits>("hits"),
+          record::optional<&A::hint>("hint").left_out(),
           record::optional<&A::answer>("answer").left_out(),
           record::optional<&A::answer_unavailable>("answer_unavailable").left_out(),
           record::optional<&A::relevance_filter_unavailable>("relevance_filter_unavailable")

@@ -33,6 +33,7 @@ struct Answer {
 
 struct QueryAnswer {
   std::vector<SearchHit> hits;
+  std::optional<std::string> hint;  // why there are none
   std::optional<Answer> answer;
   std::optional<std::string> answer_unavailable;
   std::optional<std::string> relevance_filter_unavailable;

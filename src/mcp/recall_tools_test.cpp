@@ -90,8 +90,8 @@ TEST_F(RecallToolsTest, RawObservationsAnswerWhenNoPageDoes) {
   const json::Value answer = call("memory_query", {{"query", "certificate"}});
   EXPECT_EQ(answer.at("raw_hits").at(0).at("snippet"), "rotate the <mark>certificate</mark>");
   EXPECT_EQ(answer.at("raw_hits").at(0).at("created_at"), "1970-01-01T00:00:00Z");
-  EXPECT_EQ(json::write(call("memory_query", {{"query", "certificate"}, {"kind", "note"}})),
-            R"({"hits":[]})");
+  EXPECT_THAT(json::write(call("memory_query", {{"query", "certificate"}, {"kind", "notes"}})),
+              StartsWith(R"({"hits":[],"hint":"no page here has what kind)"));
   EXPECT_EQ(json::write(call("memory_query", {{"query", "which florist near the station gives a certificate to newly married couples"}})),
             R"({"hits":[]})");
 }

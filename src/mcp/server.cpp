@@ -283,7 +283,7 @@ json::Object Server::call_tool(const Request& request) {
   } catch (const BadArguments& error) {
     return answer_with(error.what(), true);
   } catch (const ScopeError& error) {
-    throw refusal_of(error);
+    throw refusal_of(error, context);
   } catch (const FrontmatterError& error) {  // somebody has to mend the file first
     throw Error(Error::invalid_request, error.what());
   } catch (const WikiError& error) {  // the same, for a link in a file's place

@@ -157,7 +157,8 @@ TEST_F(McpServerTest, AgentsSayWhichOfTheirSessionsCalls) {
 
 TEST_F(McpServerTest, KnowsWhichProjectACallIsAbout) {
   const json::Object arguments = {{"workspace", "default"}, {"project", "api"}};
-  EXPECT_EQ(call("memory_status", arguments), "project 'api' not found in workspace 'default'");
+  EXPECT_EQ(call("memory_status", arguments),
+            "project 'api' not found in workspace 'default'. There are (workspace/project, the latest first): default/scratch");
   add_project("api");
 
   http::Request request;

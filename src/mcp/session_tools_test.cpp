@@ -90,11 +90,15 @@ TEST_F(SessionToolsTest, WithoutAnIdTheNewestOtherSessionIsRead) {
 
 TEST_F(SessionToolsTest, RefusalsTellWhatToDo) {
   work("hidden", "/srv/api", "text", "user:ben");
+  work("seen", "/srv/api");
+  add_project("other");
   const struct {
     json::Object arguments;
     std::string_view message;
   } cases[] = {
       {{{"session_id", "hidden"}}, "session hidden not found in default/scratch"},
+      {{{"session_id", "seen"}, {"workspace", "default"}, {"project", "other"}},
+       R"(session seen not found in default/other; it worked in workspace "default", project "scratch")"},
       {{{"session_id", "current"}}, "session_id \"current\" needs the session this client runs in"},
       {{{"order", " newest "}}, "unknown order \"newest\": pass \"asc\" or \"desc\""},
       {{{"kinds", {"stop", " subagent-stop "}}}, "unknown observation kind: subagent-stop"},

@@ -1,5 +1,6 @@
 #include "mcp/tool.h"
 
+#include <algorithm>
 #include <fmt/format.h>
 
 #include "base/embedded.h"
@@ -7,6 +8,39 @@
 #include "mcp/brief_definition.h"
 
 namespace orvane::mcp {
+namespace {
+
+// "sessionId" and "session-id" are "session_id".
+std::string in_snake_case(std::string_view name) {
+  std::string snake;
+  for (const char c : name) {
+    const bool is_capital = c >= 'A' && c <= 'Z';
+    if (is_capital && !snake.empty()) snake += '_';
+    snake += c == '-' ? '_' : is_capital ? static_cast<char>(c - 'A' + 'a') : c;
+  }
+  return snake;
+}
+
+// Models write the names of arguments as other programs have them. A tool that only reads would skip such a one, and
+// answer another question. Returns nothing where all are written as they should be.
+std::optional<json::Value> in_our_spelling(const json::Value& given, const record::Table& table) {
+  const json::Object* members = given.if_object();
+  if (!members) return std::nullopt;
+  const auto is_known = [&](std::string_view name) {
+    return std::ranges::any_of(table.fields(), [&](const record::Field& field) { return field.is_named(name); });
+  };
+  std::optional<json::Value> renamed;
+  for (const auto& member : *members) {
+    const std::string name = in_snake_case(member.key());
+    if (is_known(member.key()) || !is_known(name) || members->contains(name)) continue;
+    if (!renamed) renamed = given;
+    // Of two that mean the same, one stays unknown.
+    if (renamed->get_object().emplace(name, member.value()).second) renamed->get_object().stable_erase(member.key());
+  }
+  return renamed;
+}
+
+}  // namespace
 
 Tool::Tool(std::string_view name, std::string_view title, Effects effects,
            const record::Table& arguments, Run run)
@@ -32,7 +66,8 @@ Tool::Tool(std::string_view name, std::string_view title, Effects effects,
 void Tool::read_arguments(const json::Value& given, const record::Table& table, void* record,
                           record::Source source) {
   try {
-    table.read(given, record, source);
+    const auto renamed = in_our_spelling(given, table);
+    table.read(renamed ? *renamed : given, record, source);
   } catch (const record::Error& error) {
     throw BadArguments(fmt::format("failed to deserialize parameters: {}{}", error.what(),
                                    error.where().empty() ? "" : fmt::format(" (at `{}`)", error.where())));

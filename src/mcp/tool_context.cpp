@@ -1,8 +1,10 @@
 #include "mcp/tool_context.h"
 
 #include <fmt/format.h>
+#include <fmt/ranges.h>
 
 #include "base/log.h"
+#include "store/projects/listing.h"
 #include "store/sessions/sessions.h"
 
 namespace orvane::mcp {
@@ -33,6 +35,20 @@ Error refusal_of(const ScopeError& error, std::string_view what) {
   const bool is_forbidden = error.kind() == ScopeError::Kind::forbidden;
   return Error(is_forbidden ? Error::internal : Error::invalid_params,
                fmt::format("{}{}", what, error.what()));
+}
+
+Error refusal_of(const ScopeError& error, const ToolContext& context) {
+  using enum ScopeError::Kind;
+  constexpr std::int64_t most_choices = 20;
+  const bool is_unknown = error.kind() == workspace_not_found || error.kind() == project_not_found ||
+                          error.kind() == project_not_found_anywhere;
+  if (!is_unknown) return refusal_of(error);
+  const auto choices =
+      context.store.read([&](db::Connection& db) { return projects::labels(db, context.viewer, most_choices); });
+  return Error(Error::invalid_params,
+               choices.empty() ? error.what()
+                               : fmt::format("{}. There are (workspace/project, the latest first): {}", error.what(),
+                                             fmt::join(choices, ", ")));
 }
 
 void warn_if_guessed(const ResolvedScope& scope, const ToolContext& context) {

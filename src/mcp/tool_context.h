@@ -85,6 +85,8 @@ json::Object json_of(const ResolvedScope& scope);
 
 // The project is not there, or not for this caller. `what` says what could not be done.
 Error refusal_of(const ScopeError& error, std::string_view what = {});
+// Whoever names a project that is not there hears which ones are.
+Error refusal_of(const ScopeError& error, const ToolContext& context);
 
 // For tools whose answer misleads when it is about some other project: tells the operator that a
 // call which named none was given one by a guess.

@@ -56,7 +56,7 @@ TEST_F(ToolsTest, AWriteTargetMustExistAndIsNeverGuessed) {
        "project and project_id are mutually exclusive"},
       {{{"workspace", "default"}, {"project_id", "x"}}, "invalid project_id: invalid uuid: x"},
       {{{"workspace", "default"}, {"project", "api"}},
-       "project 'api' not found in workspace 'default'"},
+       "project 'api' not found in workspace 'default'. There are (workspace/project, the latest first): default/scratch"},
   };
   for (const auto& [arguments, answer] : cases) {
     const json::Value reply = call("memory_resolve_write_target", arguments);
@@ -64,12 +64,12 @@ TEST_F(ToolsTest, AWriteTargetMustExistAndIsNeverGuessed) {
   }
 }
 
-// Agents write `id` for `message_id` and `dryRun` for `dry_run` every day.
+// Agents write `id` for `message_id` and `preview` for `dry_run` every day.
 TEST_F(ToolsTest, WhatChangesSomethingRunsOnlyIfItKnowsEachArgument) {
   for (const Tool& tool : all_tools()) {
-    const json::Value answer = call(tool.name(), {{"dryRun", true}});
+    const json::Value answer = call(tool.name(), {{"preview", true}});
     const std::string text = answer.is_string() ? std::string(answer.get_string()) : "";
-    EXPECT_EQ(text.starts_with("failed to deserialize parameters: unknown field `dryRun`"), !tool.reads_only())
+    EXPECT_EQ(text.starts_with("failed to deserialize parameters: unknown field `preview`"), !tool.reads_only())
         << tool.name() << text;
     for (const json::Value& wish : {json::Value(true), json::Value("true"), json::Value(1)})
       EXPECT_EQ(json::text_of(call(tool.name(), {{"help", wish}}), "name"), tool.name());
@@ -86,6 +86,15 @@ TEST_F(ToolsTest, WhatChangesSomethingRunsOnlyIfItKnowsEachArgument) {
   json::Object given = page({});
   given.insert({{"wait_for_previous", false}, {"help", false}});
   EXPECT_TRUE(call("memory_write_pages_batch", given).is_object());
+}
+
+TEST_F(ToolsTest, ArgumentsMayBeSpelledAsOtherProgramsDo) {
+  write("notes/a.md", "A");
+  write("plans/b.md", "B");
+  EXPECT_EQ(call("memory_forget_sweep", {{"dryRun", true}}).at("dry_run"), true);
+  EXPECT_EQ(call("memory_recent", {{"path-prefix", "plans/"}}).at("hits").as_array().size(), 1U);
+  EXPECT_THAT(std::string(call("memory_delete_page", {{"path", "notes/a.md"}, {"expectedPageId", "x"}}).as_string()),
+              HasSubstr("is not a page id"));
 }
 
 TEST_F(ToolsTest, ARestrictedProjectIsClosedToEveryTool) {

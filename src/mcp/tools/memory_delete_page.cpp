@@ -1,5 +1,9 @@
+#include <fmt/format.h>
+
+#include "core/page_path.h"
 #include "mcp/page_tools.h"
 #include "mcp/tools.h"
+#include "store/sessions/sessions.h"
 #include "wiki/page_files.h"
 
 namespace orvane::mcp {
@@ -65,6 +69,12 @@ json::Value delete_page(const DeletePageArgs& args, ToolContext& context) {
                          {"pre_checkpoint", before ? json::Value(*before) : nullptr},
                          {"checkpoint", is_gone ? checkpoint("memory_delete_page: " + path, context) : nullptr}};
   if (!is_gone) answer["hint"] = "there is no such page; nothing was deleted" + similar_name(path, project, context);
+  // Whoever was asked to forget must not say that it is done.
+  const auto session = is_gone ? page_path::session_of(path) : std::nullopt;
+  if (session && context.store.read([&](db::Connection& db) { return sessions::find(db, *session); }))
+    answer["hint"] = fmt::format("only this summary is gone: what the session recorded stays, and searches find it; `orvane "
+                                 "purge-session --session-id {}` deletes all of it",
+                                 session->text());
   return answer;
 }
 

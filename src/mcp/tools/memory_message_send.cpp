@@ -1,11 +1,9 @@
 #include <fmt/format.h>
-#include <fmt/ranges.h>
 
 #include "base/text.h"
 #include "mcp/handoff_tools.h"
 #include "mcp/page_tools.h"
 #include "mcp/tools.h"
-#include "store/projects/listing.h"
 #include "wiki/mailbox.h"
 
 namespace orvane::mcp {
@@ -81,18 +79,6 @@ std::optional<AgentKind> recipient(const MessageSendArgs& args) {
   return kind;
 }
 
-// Whoever names none that is there hears which ones are.
-ResolvedScope find_recipient(db::Connection& db, std::string_view workspace, std::string_view project,
-                             const ToolContext& context) try {
-  return scope::by_names(db, workspace, project, context.viewer, Access::write);
-} catch (const ScopeError& error) {
-  using enum ScopeError::Kind;
-  if (error.kind() != workspace_not_found && error.kind() != project_not_found) throw;
-  constexpr std::int64_t most_choices = 20;
-  throw Error(Error::invalid_params, fmt::format("{}. There are (workspace/project, the latest first): {}", error.what(),
-                                                 fmt::join(projects::labels(db, context.viewer, most_choices), ", ")));
-}
-
 json::Value send(const MessageSendArgs& args, ToolContext& context) {
   const std::string_view workspace = text::trim(args.to_workspace), project = text::trim(args.to_project);
   if (workspace.empty() || project.empty())
@@ -112,7 +98,7 @@ json::Value send(const MessageSendArgs& args, ToolContext& context) {
     const CallingAgent sender = calling_agent(db, from.ids, context);
     draft.from_agent = sender.session || !said ? sender.kind : *said;
     draft.from_session = sender.session;
-    ResolvedScope found = find_recipient(db, workspace, project, context);
+    ResolvedScope found = scope::by_names(db, workspace, project, context.viewer, Access::write);
     if (draft.to_agent && !messages::has_worked(db, found.ids, *draft.to_agent))
       throw Error(Error::invalid_params,
                   fmt::format("no {} session has ever worked in {}: it would never be read; omit to_agent to address "

@@ -34,6 +34,9 @@ constexpr std::int64_t most_pinned = 10;  // and at most every other hit: the re
 // Of the first hit's rank. What fits less is read in vain: among 1,300 questions none was answered by it, and every
 // sixth hit was of that kind.
 constexpr double least_rank = 0.2;
+// Of a preference that has no word of the question. Among a few of them some is always the nearest, and every search in every
+// project would bring it: from here on, four of five wrong ones stay away and nine of ten right ones come.
+constexpr double least_cosine = 0.2;
 constexpr std::size_t longest_kept_query = 4096;
 constexpr std::int64_t usual_history = 500;
 constexpr std::size_t longest_answer = 32'000;  // more than any model is allowed to write
@@ -96,6 +99,9 @@ class Query {
     plan_.query.limit = result_limit(args_.limit, context_.config, defaults);
     search_projects(db, {project_->ids}, defaults);
     if (plan_.query.as_of) return;
+    // "decisions" is no kind: an empty answer would say that nothing was decided.
+    if (plan_.has_filter && pages::recent(db, project_->ids, reader_, plan_.query.filter, 1).empty())
+      answer_.hint = "no page here has what kind, tier, path_prefix and tag ask for together: search without them";
     search_shared(db, scope::global(), "global");
     search_profile(db);
     if (args_.pin_first.value_or(false))
@@ -132,6 +138,7 @@ class Query {
     if (!shared || shared->ids == project_->ids) return;
     for (const PageHit& hit :
          page_search::in_projects(db, {shared->ids}, plan_.query, reader_, context_.config).hits) {
+      if (!hit.details.fts_rank && !hit.details.entity_rank && hit.details.cosine.value_or(1) < least_cosine) continue;
       SearchHit& shown = answer_.global_scope_hits.emplace_back(SearchHit::of(hit));
       shown.workspace = shared->workspace;
       shown.project = shared->project;

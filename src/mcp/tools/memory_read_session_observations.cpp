@@ -128,6 +128,16 @@ std::string asked_session(const ReadSessionObservationsArgs& args, const ToolCon
               "before trusting them");
 }
 
+// Agents know the ids of sessions that worked in other projects.
+std::string place_elsewhere(db::Connection& db, const Uuid& id, const ToolContext& context) {
+  const auto session = sessions::find(db, id);
+  if (!session || !is_visible(session->owner, context.reader().sessions) ||
+      access::denial(db, context.viewer, session->scope.project, Access::read))
+    return "";
+  const auto project = projects::require(db, session->scope);
+  return fmt::format("; it worked in workspace \"{}\", project \"{}\"", project.workspace_name, project.name);
+}
+
 json::Value read_observations(const ReadSessionObservationsArgs& args, ToolContext& context) {
   const OwnerVisibility viewer = context.reader().sessions;
   return context.store.read([&](db::Connection& db) -> json::Value {
@@ -151,7 +161,7 @@ json::Value read_observations(const ReadSessionObservationsArgs& args, ToolConte
     }
     if (!session) {
       throw Error(Error::invalid_params,
-                  fmt::format("session {} not found in {}", asked, scope.label()));
+                  fmt::format("session {} not found in {}{}", asked, scope.label(), place_elsewhere(db, *id, context)));
     }
 
     observations::Page page = observations::list(db, {*id, scope.ids}, query,

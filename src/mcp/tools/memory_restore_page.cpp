@@ -43,12 +43,17 @@ struct RestorePageArgs {
   }
 };
 
-json::Value checkpoints_of(const WikiFile& page, std::size_t limit, ToolContext& context) {
+json::Value checkpoints_of(const PageProject& project, const WikiFile& page, std::size_t limit, ToolContext& context) {
   json::Array checkpoints;
   for (const auto& entry : context.wiki.commits_of(page, limit))
     checkpoints.push_back(
         {{"rev", entry.commit}, {"summary", entry.summary}, {"time", entry.time}});
-  return {{"path", page.path}, {"checkpoints", std::move(checkpoints)}};
+  json::Object answer = {{"path", page.path}};
+  if (checkpoints.empty())
+    answer["hint"] = "no version of a page with this path is kept" + similar_name(page.path, project, context) +
+                     "; `orvane checkpoints --limit 100` lists the paths of deleted ones";
+  answer["checkpoints"] = std::move(checkpoints);
+  return answer;
 }
 
 Uuid restored(const WikiFile& page, const ParsedPage& state, ToolContext& context) {
@@ -68,7 +73,7 @@ json::Value restore_page(const RestorePageArgs& args, ToolContext& context) {
   const WikiFile page{project.scope.ids, project.path_of(args.path, context)};
   const auto revision = given(args.rev);
   if (!revision)
-    return checkpoints_of(page, std::clamp<std::uint64_t>(args.limit.value_or(20), 1, 100),
+    return checkpoints_of(project, page, std::clamp<std::uint64_t>(args.limit.value_or(20), 1, 100),
                           context);
 
   ParsedPage state;

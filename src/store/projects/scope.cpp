@@ -27,6 +27,8 @@ std::string_view text_of(ScopeErrorKind kind) {
     case Kind::too_many_scopes: return "at most {} scopes are allowed";
     case Kind::workspace_not_found: return "workspace '{}' not found";
     case Kind::project_not_found: return "project '{}' not found in workspace '{}'{}";
+    case Kind::project_not_begun:
+      return "project '{}' not found in workspace '{}': you work there, and nothing is remembered of it yet";
     case Kind::project_ambiguous: return "project '{}' is ambiguous in workspace '{}'{}";
     case Kind::project_not_found_anywhere:
       return "project '{}' not found in the active or default workspace";
@@ -136,6 +138,14 @@ ResolvedScope where_active(db::Connection& db, const ActiveProject& active, cons
   return checked(db, projects::require(db, active.scope), viewer, access, active.source);
 }
 
+// But for capitals, the names are those of a project or workspace that is there.
+bool is_respelled(db::Connection& db, const FullName& names) {
+  const auto workspace = workspaces::find(db, names.workspace);
+  return workspace ? db.value<bool>("SELECT EXISTS (SELECT 1 FROM projects WHERE workspace_id = ?1 AND name = ?2 COLLATE NOCASE)",
+                                    *workspace, names.project)
+                   : db.value<bool>("SELECT EXISTS (SELECT 1 FROM workspaces WHERE name = ?1 COLLATE NOCASE)", names.workspace);
+}
+
 Project create(db::Connection& db, const FullName& names, const Viewer& viewer, AccessMode mode,
                const std::optional<Beginning>& beginning = {}) try {
   const Uuid workspace = workspaces::get_or_create(db, names.workspace);
@@ -171,6 +181,7 @@ ResolvedScope for_reading(db::Connection& db, const Names& given, const Viewer& 
     return checked(db, std::move(*found), viewer, Access::read, ScopeSource::named, names.project);
   }
   auto found = find_meant(db, names, given.beginning.has_value());
+  if (!found && given.beginning) throw ScopeError(Kind::project_not_begun, names.project, names.workspace);
   if (!found) refuse_unknown(db, names);
   return checked(db, std::move(*found), viewer, Access::read, ScopeSource::named, names.project);
 }
@@ -186,7 +197,8 @@ ResolvedScope for_writing(db::Connection& db, const Names& given, const Viewer& 
   if (found) {
     guard_profile(viewer, found->workspace_name, found->name);
   } else {
-    if (!creates || split(names.project)) refuse_unknown(db, names);
+    // Nobody would look for a page in "Shop" beside "shop". A checkout may well have such a name.
+    if (!creates || split(names.project) || (!given.beginning && is_respelled(db, names))) refuse_unknown(db, names);
     guard_profile(viewer, names.workspace, names.project);
     found = create(db, names, viewer, *creates, given.beginning);
   }

@@ -29,6 +29,7 @@ enum class ScopeErrorKind {
   too_many_scopes,  // for callers that take a list of them
   workspace_not_found,
   project_not_found,
+  project_not_begun,  // of the checkout in which the caller works
   project_ambiguous,
   project_not_found_anywhere,
   project_unclear,

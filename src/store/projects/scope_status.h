@@ -10,6 +10,7 @@ constexpr int status_of(ScopeErrorKind kind) {
     case ScopeErrorKind::forbidden: return 403;
     case ScopeErrorKind::workspace_not_found:
     case ScopeErrorKind::project_not_found:
+    case ScopeErrorKind::project_not_begun:
     case ScopeErrorKind::project_not_found_anywhere: return 404;
     default: return 400;
   }

@@ -66,6 +66,8 @@ TEST_F(ScopeTest, EveryRefusalSaysWhatToDo) {
   EXPECT_EQ(writing({{}, "api"}), "workspace and project must be provided together");
   EXPECT_EQ(reading({"acmee", "api"}, active), "workspace 'acmee' not found");
   EXPECT_EQ(reading({"acme", "apo"}, active), "project 'apo' not found in workspace 'acme'");
+  EXPECT_EQ(reading({"acme", "apo", scope::Beginning{}}, active),
+            "project 'apo' not found in workspace 'acme': you work there, and nothing is remembered of it yet");
   EXPECT_EQ(writing({"acme", "apo"}), "project 'apo' not found in workspace 'acme'");
   EXPECT_EQ(
       writing({"acme", "team/web"}, open),
@@ -113,6 +115,8 @@ TEST_F(ScopeTest, OnlyAWriteThatMayDoSoCreates) {
   const ResolvedScope web = create("web");
   EXPECT_EQ(web.label(), "new/web");
   EXPECT_EQ(create("web").ids, web.ids);
+  EXPECT_EQ(error_of([&] { create("Web"); }), "project 'Web' not found in workspace 'new'");
+  EXPECT_EQ(error_of([&] { scope::for_writing(db, {"New", "api"}, as_ben, active, AccessMode::open); }), "workspace 'New' not found");
   EXPECT_TRUE(access::denial(db, {.user = anna}, web.ids.project, Access::read)) << "it is ben's";
 }
 

@@ -226,8 +226,9 @@ Uuid begin(db::Connection& db, const NewHandoff& handoff, Micros now) {
   write(db, id, handoff, true, now);
   note(db, "insert_handoff", handoff.scope, now);
   const int replaced = db.run(
-      "UPDATE handoffs SET state = 'expired' WHERE from_session_id = ?1 AND project_id = ?2 AND state = 'open'"
-      " AND id <> ?3 AND (manual = 0 OR owner_user IS ?4)",  // its word of noon is told by that of the evening
+      "UPDATE handoffs SET state = 'expired' WHERE from_session_id IS ?1 AND project_id = ?2 AND state = 'open'"
+      " AND id <> ?3 AND (manual = 0 OR owner_user IS ?4)"  // its word of noon is told by that of the evening
+      " AND (?1 IS NOT NULL OR (summary, next_steps) = (SELECT summary, next_steps FROM handoffs WHERE id = ?3))",
       handoff.from_session, handoff.scope.project, id, handoff.owner);
   if (replaced > 0) note(db, "expire_superseded_handoffs", handoff.scope, now);
   return id;
