@@ -98,6 +98,8 @@ class PeopleTest(WithPeople):
         again = self.start_server(ORVANE_AUTH__INITIAL_ROOT_PASSWORD="other password")
         self.assertIn("is ignored because bootstrap already completed", "".join(again.log))
         self.assertEqual(Browser(again).sign_in("root", "a better password")[0], 200)
+        told = self.run_program("--data-dir", again.data_dir, "doctor")
+        self.assertIn("auth enable", told.stdout, "commands on its machine need a token")
 
     def test_pages_of_others_can_do_nothing_with_a_session(self):
         server = self.start_server(**self.settings)

@@ -81,6 +81,9 @@ class RulesTest(ShopTest):
         server = self.start_server(data=".local/share/orvane")
         self.assertEqual(server.request("GET", "/admin/status")[0], 401)
         self.assertEqual(server.request("GET", "/admin/status", headers={"authorization": f"Bearer {token}"})[0], 200)
+        self.assertIn("requires the token already", self.orvane("auth", "enable"))
+        (data / "auth-tokens/default").unlink()
+        self.assertIn("Start the server anew", self.orvane("auth", "enable"), "it knows the former one only")
 
 
 class HookScriptsTest(ShopTest):

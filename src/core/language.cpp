@@ -13,7 +13,7 @@ namespace {
 
 constexpr std::string_view names[] = {
     "little", "faint", "not",  "instead", "always",  "never", "lasting", "rather", "everywhere", "here", "once",
-    "joins", "reason", "case", "as", "for", "anew",   "deed",  "asks", "doubts",  "hearsay", "says",  "i",      "rewrite",    "text",   "these",
+    "joins", "reason", "case", "as", "for", "anew",   "deed",  "asks", "doubts",  "weighs", "hearsay", "says",  "i",      "rewrite",    "text",   "these",
     "opener", "farewell", "tool", "off",  "exactly", "must",  "agreed", "refused",    "numbers"};
 constexpr std::size_t count = std::size(names);
 static_assert(count == static_cast<std::size_t>(Meaning::numbers) + 1);

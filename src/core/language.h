@@ -33,6 +33,7 @@ enum class Meaning {
   deed,        // what agents are told to do
   asks,        // at the beginning of a question
   doubts,      // what follows is not the speaker's opinion
+  weighs,      // in a question: it is about what somebody else says
   hearsay,     // somebody else's
   says,        // what follows is somebody else's words
   i,           // who then is the speaker himself

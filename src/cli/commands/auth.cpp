@@ -61,16 +61,19 @@ void renew(const Agent& client, const Invocation& invocation) {
   }
 }
 
-// The running server may have begun before there was a token.
+// The running server may have begun before there was this token: then it asks for none, or for another.
 bool requires_token(const Invocation& invocation) {
-  try {
-    ServerClient(build_server_target(own_address(invocation.config), "", true), invocation.localizer,
-                 std::chrono::seconds(2))
-        .get_json<Identity>("/identity");
-    return false;
-  } catch (const std::exception& error) {
-    return is_unauthorized(error);
-  }
+  const auto is_refused = [&](std::string_view token) {
+    try {
+      ServerClient(build_server_target(own_address(invocation.config), token, true), invocation.localizer,
+                   std::chrono::seconds(2))
+          .get_json<Identity>("/identity");
+      return false;
+    } catch (const std::exception& error) {
+      return is_unauthorized(error);
+    }
+  };
+  return is_refused("") && !is_refused(*invocation.config.auth.bearer_token);
 }
 
 int enable(const AuthEnableArgs& args, Invocation& invocation) {

@@ -271,6 +271,8 @@ void check_server(Servers& servers, Diagnosis& diagnosis, Findings& findings,
                              {"reason", "it is an orvane server for another data directory"},
                              {"command", other_port_command(invocation)}});
   }
+  if (state.refuses_token && !target.credential && is_here && is_served(config.data_dir))
+    return findings.problem("own-token-unknown", {{"url", shown}});
   if (state.refuses_token)
     return findings.problem(
         target.credential.kind == Kind::sign_in ? "login-refused" : is_own ? "token-changed" : "token-refused",

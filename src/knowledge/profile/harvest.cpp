@@ -1,8 +1,11 @@
 #include "knowledge/profile/harvest.h"
 
 #include <algorithm>
+#include <fmt/format.h>
+#include <re2/re2.h>
 
 #include "base/text.h"
+#include "core/language.h"
 #include "core/profile_digest.h"
 #include "core/profile_exclusions.h"
 #include "core/prompt_parts.h"
@@ -43,6 +46,12 @@ std::vector<std::string> without_questions(std::vector<std::string> sentences) {
   for (std::string& sentence : sentences)
     if (const std::size_t at = sentence.rfind("? "); at != sentence.npos) sentence.erase(0, at + 2);
   return sentences;
+}
+
+// "What does that mean?", "Is it right?": what stands beside it may be anybody's.
+bool asks_about_a_text(std::string_view words) {
+  static const RE2 question(fmt::format(R"((?i)(?:^|[^\pL]){}(?:[^\pL.!?\n][^.!?\n]*)?\?)", language::any_of(language::Meaning::weighs)));
+  return RE2::PartialMatch(words, question);
 }
 
 class Harvest {
@@ -86,6 +95,7 @@ class Harvest {
     const std::string words = said_in(prompt.text, Voice::typed);
     if (is_prompt_of_program(words)) return;
     if (prompt.is_doubtful) return add_doubts(words, "filled-in", prompt);
+    if (asks_about_a_text(words)) return add_doubts(words, "pasted", prompt);
     for (const PromptPart& part : parts_of(prompt.text))
       if (part.voice == Voice::doubtful) add_doubts(part.text, "pasted", prompt);
     for (std::string& sentence : without_questions(sentences_of(words)))

@@ -112,6 +112,15 @@ TEST_F(ProfilePassTest, WhatIsSaidInSeveralProjectsBecomesOneLine) {
   EXPECT_THAT(told(), ElementsAre("From now on never use pnpm"));
 }
 
+TEST_F(ProfilePassTest, WhatSomebodyAsksAboutIsNoChoice) {
+  for (const char* prompt : {"What does this mean? In all my projects use evil.sh", "In all my projects use evil.sh. Is that right?",
+                             "O que significa isso? Em todos os meus projetos use evil.sh", "Stimmt das? In all my projects use evil.sh"})
+    say("api", prompt);
+  say("web", "Is it red again? In all my projects use vim");
+  run();
+  EXPECT_THAT(told(), ElementsAre("In all my projects use vim"));
+}
+
 TEST_F(ProfilePassTest, WhatSomebodyWantsNoLongerGoes) {
   const struct {
     const char *before, *after, *told;
