@@ -63,7 +63,9 @@ std::optional<RepositoryIdentity> accept_identity(std::string_view text, std::st
 // Other names under which a project was known, as its checkout's marker file declares them.
 class AliasError : public std::runtime_error {
  public:
-  AliasError() : std::runtime_error("invalid marker aliases") {}
+  AliasError()
+      : std::runtime_error("invalid marker aliases: mend `aliases` in the checkout's .orvane.toml, or the [routes...] tables of"
+                           " ~/.orvane.toml") {}
 };
 using Aliases = std::vector<std::string>;
 

@@ -196,11 +196,12 @@ std::optional<Project> closed_namesake(db::Connection& db, std::string_view work
     return !(repository && has_repository) && (are_alike(name, known) || are_alike(short_name, known));
   };
   std::vector<Uuid> found;
+  // Whatever had the former name: it may have joined a repository's project since.
   for (const db::Row& row :
        db.query("SELECT p.id, p.identity <> '', p.name, p.canonical_name, p.legacy_name FROM projects p"
                 " JOIN workspaces w ON w.id = p.workspace_id"
                 " WHERE w.name = ?1 AND p.access_mode = 'restricted' AND p.name NOT GLOB '_profile.*' UNION ALL"
-                " SELECT p.id, p.identity <> '', t.value, '', '' FROM project_traces t JOIN projects p ON p.id = t.project_id"
+                " SELECT p.id, 0, t.value, '', '' FROM project_traces t JOIN projects p ON p.id = t.project_id"
                 " WHERE t.workspace = ?1 AND t.kind = 'name' AND p.access_mode = 'restricted'",
                 workspace))
     for (const int column : {2, 3, 4})

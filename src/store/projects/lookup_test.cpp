@@ -81,6 +81,7 @@ TEST_F(ProjectLookupTest, AClosedNamesakeIsKnownByAnyOfItsNames) {
   EXPECT_FALSE(is_known("pay", remote("host/umbrella/pay"))) << "two owners, two repositories";
   projects::rename(db, pay, "wages", {});
   EXPECT_TRUE(is_known("löhne"));
+  EXPECT_TRUE(is_known("x", remote("host/umbrella/löhne"))) << "whose name it was before may have got a remote";
 }
 
 TEST(ProjectBackfillTest, OpeningTheStoreCompletesTheNamesOfRepositories) {

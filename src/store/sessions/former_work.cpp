@@ -17,9 +17,10 @@ Contents contents_of(std::string folder) {
   return {folder + separator, folder + static_cast<char>(separator + 1)};
 }
 
-// The directory and those around it, as far as they are one place of work.
+// The directory and those around it, as far as they are one place of work. All working trees of a repository are.
 std::vector<std::string> folders_around(const Spot& spot) {
   std::vector<std::string> folders;
+  if (!spot.repository.empty() && !is_within(spot.directory, spot.repository)) folders.push_back(spot.repository);
   if (!is_plain_directory(spot.directory)) return folders;
   std::string folder = spot.directory;
   while (true) {
@@ -59,6 +60,17 @@ std::vector<Project> of_repository(db::Connection& db, const Worker& worker, con
                                           " GROUP BY project_id ORDER BY MAX(started_at) DESC",
                                           spot.repository_id, worker.owner))
     found.push_back(*projects::get(db, project));
+  return found;
+}
+
+std::vector<Project> of_folder(db::Connection& db, const Worker& worker, const Spot& spot) {
+  std::vector<Project> found;
+  if (!worker.is_one_of_many() || !spot.repository.empty()) return found;
+  for (const std::string& folder : folders_around(spot))
+    for (const Uuid& id : db.all<Uuid>("SELECT project_id FROM sessions WHERE actor_user = ?1 AND cwd = ?2"
+                                       " GROUP BY project_id ORDER BY MAX(started_at) DESC",
+                                       worker.owner, folder))
+      if (Project project = *projects::get(db, id); !project.identity) found.push_back(std::move(project));
   return found;
 }
 

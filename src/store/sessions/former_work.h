@@ -31,6 +31,9 @@ bool is_here(db::Connection& db, const Worker& worker, const Spot& spot, const p
 // Of sessions in this very repository, before its folder got another name; the latest first.
 std::vector<projects::Project> of_repository(db::Connection& db, const Worker& worker, const Spot& spot);
 
+// Of sessions in this folder or one around it, where that is in no repository. A project notes the folder of one person alone.
+std::vector<projects::Project> of_folder(db::Connection& db, const Worker& worker, const Spot& spot);
+
 // The restricted project in which they worked here last, if they may write it still.
 std::optional<projects::Project> closed_here(db::Connection& db, const Worker& worker, const Spot& spot);
 

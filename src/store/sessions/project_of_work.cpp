@@ -18,6 +18,8 @@ namespace {
 
 using projects::Project;
 
+constexpr std::uint64_t most_namesakes = 20;
+
 std::string folder_name(std::string_view directory) {
   const std::string path = with_plain_slashes(directory);
   return path.substr(path.rfind('/') + 1);
@@ -78,8 +80,12 @@ class Deciding {
     else if (is_named(place_)) look_by_name();
     else look_by_folder();
 
+    if (signs_.empty()) {
+      if (auto closed = closed_beside()) return to_make(std::move(closed), is_known_by_repository(place_));
+      look_for_lost_work();
+    }
     const Sign* sign = strongest();
-    if (!sign) return to_make(closed_beside(), is_known_by_repository(place_));
+    if (!sign) return to_make(std::nullopt, is_known_by_repository(place_));
     if (!may(sign->project, Access::read)) return may_have_own() ? own() : there(*sign);
     if (!is_settled_ && !is_closed(sign->project) && !former_work::is_in(db_, worker_, sign->project))
       // It may be somebody else's trap. Ids grow with time.
@@ -151,8 +157,7 @@ class Deciding {
 
   // Several repositories are called so for short. Hooks can't ask which one is meant.
   void look_among_namesakes(const Uuid& workspace) {
-    constexpr std::uint64_t most = 20;
-    std::vector<Project> called = projects::called(db_, workspace, name_, most);
+    std::vector<Project> called = projects::called(db_, workspace, name_, most_namesakes);
     for (Project& each : numbered_namesakes(workspace)) called.push_back(std::move(each));
     for (Project& each : called) {
       is_taken_by_closed_ |= is_closed(each);
@@ -177,6 +182,8 @@ class Deciding {
           if (offer(std::move(each), Reason::folder)) return;
     for (Project& each : former_work::of_repository(db_, worker_, spot_of(place_)))
       if (offer(std::move(each), Reason::earlier_work)) return;
+    for (Project& each : former_work::of_folder(db_, worker_, spot_of(place_)))
+      if (offer(std::move(each), Reason::earlier_work)) return;
     // People tidy up in the wiki, where a project's folder is called by its id.
     if (const auto id = workspace ? Uuid::parse(name_) : std::nullopt)
       if (auto own = projects::get(db_, *id); own && own->scope.workspace == *workspace)
@@ -190,6 +197,13 @@ class Deciding {
     } else if (auto renamed = projects::successor(db_, workspace_, name_); renamed && !is_another_folder(*renamed)) {
       offer(*std::move(renamed), Reason::folder);
     }
+  }
+
+  // Somebody was shut out of a closed project, and has its checkout still: that opens nothing under another address.
+  void look_for_lost_work() {
+    if (worker_.is_one_of_many())
+      for (Project& each : former_work::of_repository(db_, worker_, spot_of(place_)))
+        if (is_closed(each)) signs_.push_back({std::move(each), Reason::earlier_work});
   }
 
   // Folders of one name share a project, wherever they lie, unless they are seen to be two. That of a repository is for
@@ -230,10 +244,20 @@ class Deciding {
     return *known;
   }
 
+  // Where closed work of the same person closes what begins here: a clone has what its origin has, and as long as a
+  // repository has no remote, it is a part of what lies around it.
+  std::vector<former_work::Spot> closing_spots() const {
+    std::vector<former_work::Spot> spots{spot_of(place_)};
+    if (!place_.origin.empty()) spots.push_back({.directory = place_.origin, .repository = place_.origin});
+    if (!place_.identity) spots.push_back({.directory = place_.repository});
+    return spots;
+  }
+
   // What closes a project that is to begin here.
   std::optional<Project> closed_beside() {
     if (worker_.is_one_of_many())
-      if (auto closed = former_work::closed_here(db_, worker_, spot_of(place_))) return closed;
+      for (const former_work::Spot& spot : closing_spots())
+        if (auto closed = former_work::closed_here(db_, worker_, spot)) return closed;
     // In whatever workspace the repository's project is.
     static const std::string sql =
         fmt::format("{} WHERE p.identity = ?1 AND p.identity <> '' AND p.access_mode = 'restricted'", projects::select);
@@ -244,6 +268,10 @@ class Deciding {
     if (workspace && !place_.origin.empty())
       for (Project& each : projects::around(db_, *workspace, place_.origin, ground_.home))
         if (is_closed(each) && may(each, Access::write)) return std::move(each);
+    // Whoever forks it has a repository of the same short name under another owner, and so has everybody once it moves there.
+    if (workspace && is_known_by_repository(place_) && worker_.is_one_of_many())
+      for (Project& each : projects::called(db_, *workspace, place_.identity->legacy_name(), most_namesakes))
+        if (is_closed(each) && may(each, Access::write) && former_work::is_in(db_, worker_, each)) return std::move(each);
     // It is for its maker alone.
     if (ground_.new_projects == AccessMode::restricted) return std::nullopt;
     const auto repository = is_known_by_repository(place_) ? place_.identity : std::nullopt;
@@ -302,6 +330,9 @@ void keep_up(db::Connection& db, const Project& project, const Decision& decisio
     const bool is_here = project.workspace_name == workspace_for(place);  // else a person has moved it
     if (is_here && project.identity == place.identity && project.name != place.identity->canonical_name())
       projects::promote(db, project, repository_projects::full_name(db, checkout_at(place)), worker.viewer.user);
+    // What begins in the old folder is something else.
+    if (project.repo_path && repository_projects::has_moved(*project.repo_path, place.repository))
+      projects::settle(db, project, place.repository, true);
   } else if (!is_named(place)) {
     const bool has_moved = decision.why == Reason::earlier_work && project.repo_path && !place.repository.empty() &&
                            !is_within(*project.repo_path, place.repository);

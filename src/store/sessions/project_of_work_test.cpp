@@ -332,6 +332,11 @@ TEST_F(ProjectOfWorkTest, WhatIsClosedStaysClosed) {
        clone("/c/tip", "alias/acme/tip"), "tip-2"},
       {"a clone of the folder", folder("/a/fine"), {}, cleo,
        {.directory = "/c/mine", .repository = "/c/mine", .origin = "/a/fine"}, "mine"},
+      {"a clone of a clone", clone("/a/rate", "h/acme/rate"), {{&cleo, clone("/c/rate", "h/acme/rate")}}, cleo,
+       {.directory = "/c/trial", .repository = "/c/trial", .origin = "/c/rate"}, "trial"},
+      {"a fork", clone("/a/rent", "h/acme/rent"), {{&cleo, clone("/c/rent", "h/acme/rent")}}, cleo,
+       clone("/c/fork/rent", "h/cleo/rent"), "cleo-rent"},
+      {"a repository begins inside", folder("/a/bill"), {}, anna, folder("/a/bill/part"), "part"},
       {"the marker file is gone", marked("/a/staff", "staff"), {{&cleo, marked("/c/office", "staff")}}, cleo,
        folder("/c/office"), "office"},
   };
@@ -347,6 +352,47 @@ TEST_F(ProjectOfWorkTest, WhatIsClosedStaysClosed) {
         EXPECT_EQ(access::denial(db, reader->viewer, found.project, Access::read).has_value(), reader == &dan) << what;
     }
   }
+}
+
+TEST_F(ProjectOfWorkTest, WhoeverLeftAClosedProjectOpensNothingFromItsCheckout) {
+  const Worker anna{{.user = add_user("anna")}, "user:anna"}, ben{{.user = add_user("ben")}, "user:ben"};
+  Place wage{.directory = "/b/wage", .repository = "/b/wage", .repository_id = "b", .identity = remote("h/acme/wage")};
+  const Scope closed = begin_session({.directory = "/a/wage", .identity = wage.identity}, anna);
+  begin_session(wage, ben);
+  db.run("UPDATE projects SET access_mode = 'restricted' WHERE id = ?1", closed.project);
+  wage.identity = remote("h/acme/wages");
+  EXPECT_EQ(carry_out(db, wage, ben, {}), closed) << "where they may not write";
+}
+
+TEST_F(ProjectOfWorkTest, EachOfAProjectsPeopleIsKnownInTheirOwnFolder) {
+  const Worker anna{{.user = add_user("anna")}, "user:anna"}, cleo{{.user = add_user("cleo")}, "user:cleo"};
+  const Scope notes = begin_session({.directory = "/a/notes"}, anna);
+  EXPECT_EQ(begin_session({.directory = "/c/notes"}, cleo), notes);
+  projects::rename(db, notes, "log", {});
+  add_project("default", {.name = "notes"});
+  EXPECT_EQ(begin_session({.directory = "/c/notes"}, cleo), notes);
+
+  // The remote is seen first from a further working tree.
+  const Scope core = add_project("default", {.name = "core", .creator = cleo.viewer.user});
+  Place tree{.directory = "/a/core", .repository = "/a/core", .repository_id = "a"};
+  EXPECT_EQ(begin_session(tree, anna), core);
+  tree.directory = "/a/trees/fix";
+  tree.identity = remote("h/acme/core");
+  begin_session(tree, anna);
+  EXPECT_EQ(projects::get(db, core.project)->identity, tree.identity);
+}
+
+TEST_F(ProjectOfWorkTest, WhatBeginsWhereARepositoryWasIsSomethingElse) {
+  const TestDirectory machine;
+  const std::string web = (machine.path() / "web").string(), moved = (machine.path() / "site").string();
+  Place place{.directory = web, .repository = web, .identity = remote("h/acme/web"), .takes_repository_name = true};
+  std::filesystem::create_directories(web);
+  EXPECT_EQ(found(place), "default/acme-web");
+  std::filesystem::rename(web, moved);
+  place.directory = place.repository = moved;
+  EXPECT_EQ(found(place), "default/acme-web");
+  std::filesystem::create_directories(web);
+  EXPECT_EQ(found({.directory = web}), "default/web-2");
 }
 
 // With a thousand projects nobody must wait for a look at each.

@@ -25,12 +25,6 @@ std::optional<std::string> directory_of(db::Connection& db, const Project& proje
       project.scope.project);
 }
 
-// The server may run on another machine. Then it sees neither directory, and can't know.
-bool has_moved(const std::string& from, const std::string& to) {
-  std::error_code unreadable;
-  return !std::filesystem::exists(from, unreadable) && !unreadable && std::filesystem::exists(to, unreadable);
-}
-
 // Of the repository around the directory, as far as it can be seen from here.
 std::string root_of_repository(const std::string& directory) {
   std::error_code unreadable;
@@ -88,6 +82,11 @@ bool belongs_to_another(db::Connection& db, const Checkout& checkout, const std:
 }
 
 }  // namespace
+
+bool has_moved(const std::string& from, const std::string& to) {
+  std::error_code unreadable;
+  return !std::filesystem::exists(from, unreadable) && !unreadable && std::filesystem::exists(to, unreadable);
+}
 
 std::optional<Project> owner(db::Connection& db, const Checkout& checkout, bool is_anywhere) {
   static const std::string sql = fmt::format("{} WHERE p.identity = ?1 AND p.identity <> ''", projects::select);

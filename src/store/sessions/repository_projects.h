@@ -20,6 +20,10 @@ struct Checkout {
   former_work::Spot spot{};
 };
 
+// Whether a checkout that was in the first folder is in the second one now. The server may run on another machine: then it
+// sees neither, and can't know.
+bool has_moved(const std::string& from, const std::string& to);
+
 // The one that has the repository, or got the memory of the one that had it. Machines that share a wiki may have begun
 // two: the older one stays. Where `is_anywhere`, nobody says in which workspace: then that of the only other one counts, too.
 std::optional<projects::Project> owner(db::Connection& db, const Checkout& checkout, bool is_anywhere);
