@@ -255,12 +255,22 @@ std::string said_in(std::string_view prompt, Voice last) {
   return said;
 }
 
+namespace {
+
+// By which an agent says that what follows was pasted: a word of its own.
+bool begins_paste(std::string_view line) {
+  line = text::trim(line);
+  return line.starts_with("<pasted_content") && line.find('>') == line.size() - 1;
+}
+
+}  // namespace
+
 std::string headline_of(std::string_view prompt) {
   const auto parts = parts_of(prompt);
   for (const Voice voice : {Voice::typed, Voice::doubtful, Voice::pasted, Voice::program})
     for (const PromptPart& part : parts)
       for (const std::string_view line : text::split(part.text, '\n')) {
-        if (part.voice != voice || text::is_blank(line)) continue;
+        if (part.voice != voice || text::is_blank(line) || begins_paste(line)) continue;
         // As a whole: its end may be in doubt.
         const std::string_view whole = prompt.substr(static_cast<std::size_t>(line.data() - prompt.data()));
         const std::string_view told = whole.substr(0, whole.find('\n'));

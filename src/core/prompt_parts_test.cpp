@@ -67,6 +67,7 @@ TEST(PromptParts, LeaveRoomForWhatWasTyped) {
   EXPECT_EQ(headline_of(log + "\n" + question), question);
   EXPECT_EQ(headline_of("```\nx\n```\nWhat is this?"), "What is this?");
   EXPECT_EQ(headline_of("\n$ make\n"), "$ make");
+  EXPECT_EQ(headline_of("\n\n<pasted_content id=\"5f\">\nMake it blue\n</pasted_content id=\"5f\">\n"), "Make it blue");
   for (const std::string& prompt : {question + "\n\n" + log, log + "\n" + question, log + "\n" + question + "\n```\n" + log + "```"}) {
     const std::string rest = shortened(prompt, 4096);
     EXPECT_LE(rest.size(), 4096U);

@@ -46,7 +46,7 @@ json::Array taken_back(const std::filesystem::path& path, const Form& form) {
       const json::Value record = json::parse_or_null(*line);
       if (!record.is_object()) continue;
       if (lines->offset() > piece.bytes) {
-        behind.begin(json::text_of(record, form.record_id), json::text_of(record, "timestamp"));
+        behind.begin(*line, json::text_of(record, "timestamp"));  // not all have names
         read(record, behind);
       }
       const auto node = form.node ? form.node(record) : std::nullopt;

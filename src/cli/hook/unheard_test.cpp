@@ -6,6 +6,7 @@
 #include <fstream>
 
 #include "base/test_directory.h"
+#include "base/uuid.h"
 #include "hooks/event.h"
 
 namespace orvane::cli {
@@ -63,9 +64,11 @@ TEST_F(Unheard, TellsWhatCodexLeftBehindInAnotherFile) {
   const auto file = write("2027/01/01/rollout-1-" + id + ".jsonl", begin + said("T2", "Paint it black"));
   EXPECT_EQ(taken_back(AgentKind::codex, file), "");
   const json::Value base = {{"thread_id", id}, {"end_byte_offset", static_cast<std::int64_t>(begin.size())}};
-  const auto next = write("2027/01/01/rollout-2-" + id + "_" + part + ".jsonl",
-                          json::write({{"type", "session_meta"}, {"payload", {{"history_base", base}}}}) + "\n");
+  const std::string goes_on = json::write({{"type", "session_meta"}, {"payload", {{"history_base", base}}}}) + "\n";
+  const auto next = write("2027/01/01/rollout-2-" + id + "_" + part + ".jsonl", goes_on + said("T3", "Varnish it"));
   EXPECT_EQ(taken_back(AgentKind::codex, next), R"(["T2"])");
+  const auto last = write("2027/01/01/rollout-3-" + id + "_" + Uuid::generate().text() + ".jsonl", goes_on);
+  EXPECT_EQ(taken_back(AgentKind::codex, last), R"(["T3","T2"])");
 }
 
 }  // namespace

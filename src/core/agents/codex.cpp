@@ -66,6 +66,20 @@ void read(const json::Value& record, Teller& teller) {
   }
 }
 
+// All files of its session: a conversation of several days stands in several folders.
+std::vector<std::filesystem::path> files_beside(const std::filesystem::path& file) {
+  const std::string session(uuid_in(file.stem().native()));
+  const auto days = file.parent_path().parent_path().parent_path().parent_path();
+  std::vector<std::filesystem::path> found;
+  std::error_code failure;
+  for (std::filesystem::recursive_directory_iterator entry(days, failure), last; !failure && entry != last;
+       entry.increment(failure)) {
+    const std::string name = entry->path().filename();
+    if (name.find(session) != name.npos && name.ends_with(".jsonl")) found.push_back(entry->path());
+  }
+  return found;
+}
+
 // By its first line it goes on from a file of its session, or from another session that it was copied from.
 std::optional<Form::Piece> piece_before(const std::filesystem::path& file) {
   constexpr std::size_t longest_line = 1024 * 1024;
@@ -76,15 +90,9 @@ std::optional<Form::Piece> piece_before(const std::filesystem::path& file) {
   const std::string part(json::text_of(base, "thread_id"));
   const json::Value& bytes = member(base, "end_byte_offset");
   if (!Uuid::parse(part) || !bytes.is_int64()) return std::nullopt;
-  const std::string session(uuid_in(file.stem().native()));
-  const auto days = file.parent_path().parent_path().parent_path().parent_path();
-  std::error_code failure;
-  for (std::filesystem::recursive_directory_iterator entry(days, failure), last; !failure && entry != last;
-       entry.increment(failure)) {
-    const std::string other = entry->path().filename();
-    if (other.find(session) != other.npos && other.ends_with(part + ".jsonl"))
-      return Form::Piece{entry->path(), static_cast<std::uint64_t>(bytes.get_int64())};
-  }
+  for (std::filesystem::path& other : files_beside(file))
+    if (other.native().ends_with(part + ".jsonl"))
+      return Form::Piece{std::move(other), static_cast<std::uint64_t>(bytes.get_int64())};
   return std::nullopt;
 }
 
@@ -96,6 +104,10 @@ std::vector<Form::Piece> pieces_of(const std::filesystem::path& file) {
     if (!before) break;
     pieces.push_back(std::move(*before));
   }
+  // Who goes back further than the last time leaves a whole file behind.
+  if (pieces.size() > 1)
+    for (std::filesystem::path& other : files_beside(file))
+      if (std::ranges::find(pieces, other, &Form::Piece::file) == pieces.end()) pieces.push_back({std::move(other), 0});
   std::ranges::reverse(pieces);
   return pieces;
 }

@@ -58,7 +58,7 @@ struct Form {
   bool copies_records = false;
 
   // Where the agent begins a new file when its user goes back: all that the conversation stands in by now, the oldest
-  // first. `file`: the newest.
+  // first, and before them those that nothing counts of any more. `file`: the newest.
   struct Piece {
     std::filesystem::path file;
     std::uint64_t bytes = UINT64_MAX;  // so much of it still counts

@@ -23,12 +23,15 @@ void rename(db::Connection& db, const Session& session, const DisplayName& name)
       name.name, name.updated_ns, session.id, session.scope.project);
 }
 
-// Whether the session has the event under another key: hooks have told it, or its transcript.
-bool is_known(db::Connection& db, const observations::NewObservation& observation, Micros now) {
+// Whether the session has the event under another key: hooks have told it, or its transcript. What stands there from
+// before it began was copied.
+bool is_known(db::Connection& db, const Session& session, const observations::NewObservation& observation, Micros now) {
   const auto& provenance = observation.provenance;
   const bool is_from_transcript = provenance && provenance->extension == observations::from_transcript;
   if (observation.kind == HookEvent::session_start) return is_from_transcript;  // it has begun, whenever that was
-  return observations::is_told(db, observation, now);
+  const bool is_older = observation.created_at.value_or(now) < session.started_at;
+  return observations::is_told(db, observation, now) ||
+         (is_from_transcript && is_older && observations::is_told_elsewhere(db, observation, now));
 }
 
 }  // namespace
@@ -62,7 +65,7 @@ Admitted admit(db::Connection& db, Event event, Micros now) {
     const auto arrival = ingest_keys::claim(db, *event.key, event.observation, reported.agent, now);
     if (arrival == again) return {Admission::replayed, scope};
     if (arrival == again_unfinished) return {Admission::resumed, scope};
-    if (known && !is_end && is_known(db, event.observation, now)) {
+    if (known && !is_end && is_known(db, *known, event.observation, now)) {
       ingest_keys::complete(db, scope.project, *event.key, now);
       return {Admission::replayed, scope};
     }

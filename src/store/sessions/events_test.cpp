@@ -18,7 +18,7 @@ using testing::ElementsAre;
 struct SessionEventsTest : DatabaseTest {
   const Scope api = add_project("default", {.name = "api"});
   const Scope web = add_project("default", {.name = "web"});
-  const Uuid session = Uuid::generate();
+  Uuid session = Uuid::generate();
   Micros now = now_micros();
 
   sessions::Event event(HookEvent kind, std::string title = "title") {
@@ -147,7 +147,7 @@ TEST_F(SessionEventsTest, WhatHooksHaveToldATranscriptDoesNotTellAgain) {
     sessions::Event told = event(kind, "title");
     told.key = "k" + std::to_string(++keys);
     told.observation.body = std::move(body);
-    told.observation.created_at = at * micros_per_second;
+    told.observation.created_at = told.session.started_at = at * micros_per_second;
     if (is_from_transcript) told.observation.provenance = {std::string(observations::from_transcript), "message"};
     return admit(told);
   };
@@ -165,6 +165,12 @@ TEST_F(SessionEventsTest, WhatHooksHaveToldATranscriptDoesNotTellAgain) {
   EXPECT_EQ(tell(pre_tool_use, call + "0", 101, true), Admission::stored);
   EXPECT_EQ(tell(post_tool_use, call, 103, true), Admission::stored);
   EXPECT_EQ(tell(post_tool_use, call, 104, false), Admission::replayed) << "its hook's event had to wait";
+
+  session = Uuid::generate();  // a copy of the other one
+  EXPECT_EQ(tell(session_start, "", 110, false), Admission::stored);
+  EXPECT_EQ(tell(user_prompt, "go on", 101, true), Admission::replayed);
+  EXPECT_EQ(tell(pre_tool_use, call + "\n---\nls", 102, true), Admission::replayed);
+  EXPECT_EQ(tell(user_prompt, "go away", 101, true), Admission::stored) << "from before the memory came";
 }
 
 TEST_F(SessionEventsTest, ASessionCanMoveAndBeNamed) {

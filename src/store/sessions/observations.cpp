@@ -80,6 +80,20 @@ bool is_told(db::Connection& db, const NewObservation& observation, Micros now) 
       observation.title, observation.body);
 }
 
+bool is_told_elsewhere(db::Connection& db, const NewObservation& observation, Micros now) {
+  constexpr Micros longest_difference = 5 * micros_per_second;  // between the record's clock and the hook's
+  const auto call = observation_text::call_id_in(observation.body);
+  const Micros at = observation.created_at.value_or(now);
+  return db.value<bool>(
+      "SELECT EXISTS (SELECT 1 FROM observations WHERE workspace_id = ?1 AND project_id = ?2"
+      " AND created_at BETWEEN ?3 AND ?4 AND kind = ?6 AND extension IS NULL"
+      " AND (body = ?7 OR ?8 <> '' AND instr(body || char(10), ?8 || char(10)))"
+      " AND session_id IN (SELECT other.id FROM sessions own JOIN sessions other ON other.actor_user IS own.actor_user"
+      "  WHERE own.id = ?5 AND other.id <> own.id AND other.id = observations.session_id))",
+      observation.scope.workspace, observation.scope.project, at - longest_difference, at + longest_difference,
+      observation.session, stored_kind(observation.kind), observation.body, call);
+}
+
 bool is_asked_since(db::Connection& db, const Uuid& session, Micros since) {
   return db.value<bool>("SELECT EXISTS (SELECT 1 FROM observations WHERE session_id = ?1 AND created_at > ?2"
                         " AND kind = 'user-prompt')",

@@ -43,6 +43,9 @@ Uuid insert(db::Connection& db, const NewObservation& observation, Micros now);
 
 // Whether the session has the event already, from a hook if this one is from a transcript, and the other way round.
 bool is_told(db::Connection& db, const NewObservation& observation, Micros now);
+// Whether hooks have told it of another session that the same person has in the project: agents copy conversations
+// into new sessions.
+bool is_told_elsewhere(db::Connection& db, const NewObservation& observation, Micros now);
 
 // Whether its user has asked for something after that.
 bool is_asked_since(db::Connection& db, const Uuid& session, Micros since);
