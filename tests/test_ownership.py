@@ -342,6 +342,8 @@ class OwnershipTest(harness.TestCase):
         self.assertEqual(self.things("mia"), {"shared", "mias", "miashandoff", "miasslot"})
         self.assertEqual(self.things("ben"), {"shared"})
         self.assertIn("is the name of this server's root", self.orvane("user", "add-human", "--username", "Root", status=1))
+        self.restart(ORVANE_AUTH__ROOT_USERNAME="Ben")
+        self.assertRegex("".join(self.server.log), "an ordinary account has the name of this server's root.*username=ben")
 
 
 if __name__ == "__main__":

@@ -97,12 +97,14 @@ void create_first_root(db::Connection& db, const AuthSettings& auth) {
 
 // The configuration may have got the name later.
 void warn_of_roots_namesake(db::Connection& db, const AuthSettings& auth) {
-  const auto account = accounts::find(db, root_name(auth));
-  if (auth.root_issuer || !account || account->user.role == users::Role::root) return;
-  log_serve.warn(
-      "an ordinary account has the name of this server's root, and sees what root's agents did; "
-      "give it the role root, or set [auth].root_username to another name",
-      {{"username", account->user.username}});
+  if (auth.root_issuer) return;
+  // In whatever letters: whoever signs in at a proxy may type "Ben" for "ben".
+  for (const users::User& user : users::meant_by(db, root_name(auth)))
+    if (user.role != users::Role::root)
+      log_serve.warn(
+          "an ordinary account has the name of this server's root, and may see or do what is root's; "
+          "give it the role root, or set [auth].root_username to another name",
+          {{"username", user.username}});
 }
 
 void check_somebody_is_root(db::Connection& db, const AuthSettings& auth) {

@@ -15,8 +15,12 @@
 #include "core/conversation.h"
 #include "core/reading.h"
 #include "core/secrets/base64_texts.h"
+#include "core/secrets/judges.h"
 #include "core/secrets/known_secrets.h"
+#include "core/secrets/named_values.h"
+#include "core/secrets/random_words.h"
 #include "core/secrets/patterns.h"
+#include "core/secrets/score.h"
 #include "core/secrets/telling_lines.h"
 #include "core/secrets/values.h"
 
@@ -46,7 +50,7 @@ class BuiltInPatterns {
   }
 
  private:
-  // The automaton of all together would have many times the states of five, and no room for them.
+  // The automaton of all together would have many times the states of four, and no room for them.
   class Screen {
    public:
     explicit Screen(std::span<const SecretPattern> patterns) : all_(RE2::Quiet, RE2::UNANCHORED) {
@@ -79,9 +83,9 @@ class BuiltInPatterns {
     RE2::Set all_;
   };
 
-  const std::size_t third_ = values.size() / 3;
+  const std::size_t half_ = values.size() / 2;
   const Screen token_screen_{tokens}, setting_screen_{settings};
-  const Screen value_screens_[3] = {Screen(values.first(third_)), Screen(values.subspan(third_, third_)), Screen(values.subspan(2 * third_))};
+  const Screen value_screens_[2] = {Screen(values.first(half_)), Screen(values.subspan(half_))};
 };
 
 // --- Matches -------------------------------------------------------------------------------------
@@ -185,6 +189,14 @@ Matches search(const SecretPattern& pattern, std::string_view text,
   };
   const auto place = [&](const char* byte) { return static_cast<std::size_t>(byte - text.data()); };
 
+  // Patterns for values are wrong now and then.
+  const auto is_doubtful = [&](std::size_t begin, std::size_t end) {
+    const bool has_name = pattern.label() == "env_secret" || pattern.label() == "auth_header";
+    if (!has_name && pattern.label() != "password" && pattern.label() != "token") return false;
+    if (pattern.judge() == secrets::tells_option || text.substr(begin, end - begin).find("[REDACTED:") != text.npos) return false;
+    if (has_name) begin = std::min(text.find_first_not_of("=:> \t\\\"'", text.find_first_of("=:", begin)), end);
+    return secrets::is_doubtful(text, begin, end);
+  };
   Matches matches;
   const auto add = [&](std::size_t begin, std::size_t end, std::string_view label) {
     if (!may_have_lines(pattern)) end = begin + std::min(end - begin, text.substr(begin, end - begin).find_first_of("\r\n"));
@@ -195,7 +207,8 @@ Matches search(const SecretPattern& pattern, std::string_view text,
     std::vector<secrets::Found> all;
     pattern.finder()(text, all);
     for (const secrets::Found& found : all)
-      if (!may_stay(std::string(text.substr(found.begin, found.end - found.begin))))
+      if (!may_stay(std::string(text.substr(found.begin, found.end - found.begin))) &&
+          !((pattern.finder() == secrets::find_named_values || pattern.finder() == secrets::find_random_words) && is_doubtful(found.begin, found.end)))
         add(found.begin, found.end, found.label.empty() ? pattern.label() : found.label);
     return matches;
   }
@@ -232,6 +245,7 @@ Matches search(const SecretPattern& pattern, std::string_view text,
         continue;
       }
     }
+    if (pattern.judge() && is_doubtful(place(secret.begin()), place(secret.end()))) continue;
     add(place(secret.begin()), place(secret.end()), pattern.label());
   }
   return matches;

@@ -6,6 +6,8 @@
 #include "base/text.h"
 #include "core/secrets/values.h"
 #include "core/secrets/names.h"
+#include "core/secrets/score.h"
+#include "core/secrets/shapes_of_words.h"
 
 namespace orvane::secrets {
 namespace {
@@ -36,9 +38,29 @@ bool asks(std::string_view command) {
   return name.empty() || told_by(name) >= Telling::a_key || command.find("secrets/") != command.npos;
 }
 
+// Whether the command speaks of one, and not of a file about it.
+bool names_one(std::string_view command) {
+  static const RE2 word(R"(([\w./:-]+))");
+  re2::StringPiece rest(command), found;
+  while (RE2::FindAndConsume(&rest, word, &found)) {
+    const std::string_view whole(found.data(), found.size());
+    const std::string_view path = whole.substr(0, whole.find_last_not_of('/') + 1);  // npos + 1 is 0
+    const std::string_view name = path.substr(path.rfind('/') + 1);
+    if (!path.starts_with("src/") && !is_file_name(name) && told_by(name) >= Telling::a_key) return true;
+  }
+  return false;
+}
+
+// "MainPID=23871"; a secret that is named is found by its name.
+bool is_setting(std::string_view word) {
+  const std::size_t sign = word.find('=');
+  return sign != word.npos && sign + 1 < word.size() && word[sign + 1] != '=' && is_identifier(word.substr(0, sign));
+}
+
 bool is_alone(std::string_view word) {
   constexpr std::size_t shortest = 4;
-  return word.size() >= shortest && word.find_first_of(" \t\r\n") == word.npos && can_be_secret(word);
+  return word.size() >= shortest && word.find_first_of(" \t\r\n") == word.npos && can_be_secret(word) &&
+         !is_harmless_shape(shape_of(word)) && !is_setting(word);
 }
 
 }  // namespace
@@ -52,7 +74,7 @@ std::string commands_for_secrets() {
 std::string without_answer(std::string_view request, std::string output) {
   // Agents add lines that tell how long it took, and how it ended.
   constexpr std::size_t most_lines = 10;
-  static const RE2 answer(R"re((?m)^[ \t]*(?:\{?"(?:output|stdout)":[ \t]*"|Output:[ \t]*)?([^\s"\\]+)(?:\\n)*(?:"|[ \t\r]*$))re");
+  static const RE2 answer(R"re((?m)^[ \t]*(?:\{?"(?:output|stdout)":[ \t]*"|Output:[ \t]*|")?([^\s"\\]+)(?:\\n)*(?:"|[ \t\r]*$))re");
   if (std::ranges::count(output, '\n') > most_lines) return output;
   re2::StringPiece rest(output), word, only;
   while (RE2::FindAndConsume(&rest, answer, &word)) {
@@ -60,7 +82,13 @@ std::string without_answer(std::string_view request, std::string output) {
     if (!only.empty()) return output;
     only = word;
   }
-  if (only.empty() || !asks(text::trim(request))) return output;
+  if (only.empty() || !std::ranges::any_of(std::string_view(only), is_letter)) return output;
+  const std::string_view command = text::trim(request);
+  if (!asks(command)) {
+    constexpr float enough = 0.5;
+    const std::string both = std::string(command).append("\n").append(only);
+    if (!names_one(command) || score_of(both, both.size() - only.size(), both.size()) < enough) return output;
+  }
   return output.replace(static_cast<std::size_t>(only.data() - output.data()), only.size(), "[REDACTED:secret]");
 }
 

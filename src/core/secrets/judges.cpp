@@ -18,7 +18,7 @@ using std::ranges::any_of;
 constexpr std::string_view prose_words =
     "to is and or for the a an in on if when as with must can may will option flag argument parameter instead was "
     "has from by at it not but are be should which that then value string text int prompt environment variable "
-    "options flags arguments callback request requests public applies works needs overrides takes before after "
+    "options flags arguments callback request requests public applies works needs requires wants expects overrides takes before after "
     "und für et pour e para y om och för arg val value command user-id";
 
 // How documentation writes a password.
@@ -118,6 +118,9 @@ bool tells_random(std::string_view, std::string_view value, std::string_view aft
 
 bool tells_option(std::string_view name, std::string_view value, std::string_view after) {
   if (value.starts_with('-') || value.ends_with('=') || !can_be_secret(value)) return false;
+  // ("OPENAI_API_KEY", "openai") names the owner of the key.
+  constexpr std::size_t shortest_key = 16;
+  if (name.starts_with('(') && value.size() < shortest_key && all_of(value, is_letter) && (name.find("_KEY") != name.npos || name.find("_TOKEN") != name.npos)) return false;
   if (Form(name).is_quoted) return true;
   // "--token FILE."
   if (all_of(value, [](char c) { return is_upper(c) || (c & 0x80) != 0 || c == '_' || c == '.' || c == ',' || c == '|'; })) return false;
@@ -139,6 +142,7 @@ bool is_spoken(std::string_view name, std::string_view value, std::string_view a
   const std::size_t bracket = value.find('(');
   if (bracket != value.npos && (value.ends_with(')') || next_of(after) == ')') && is_identifier(value.substr(0, bracket)))
     return false;
+  if (!can_be_secret(value)) return false;
   if (is_measure(word)) return false;  // "PASS: test_wrong_password (0.02s)"
   if (looks_generated(value)) return !is_reference(value) && !is_path(value);
   return (is_mixed || is_phrase(value)) && !names_secret(value) && !is_reference(value) && !is_path(value) &&
@@ -175,6 +179,8 @@ bool tells_setting(std::string_view, std::string_view setting, std::string_view 
   for (const char* sign : {"::", ":?", ":+"})  // Type::name, ${NAME:?must be set}
     if (setting.substr(separator).starts_with(sign)) return false;
   if (value.find("[REDACTED:") != value.npos) return true;  // a part of what was one
+  if (!after.empty() && (after[0] & 0x80) != 0) return false;  // "password": "Contraseña"
+  if (is_left_out(value.substr(0, value.find_last_not_of("`'\"*),;") + 1))) return false;  // `API_TOKEN=...`
   const std::string_view name = setting.substr(0, std::min(setting.find_first_of("\"' \t\\"), separator));
   const bool is_variable = !any_of(name, is_lower);
   const Form form(before);
@@ -207,6 +213,8 @@ bool tells_setting(std::string_view, std::string_view setting, std::string_view 
   }
   if (!can_be_secret(value) || repeats_name(name, value)) return false;
   const Telling telling = told_by(name);
+  // FIRST_TOKEN = "first_token_received"
+  if (telling == Telling::a_key && form.is_quoted && !any_of(value, is_digit) && !looks_generated(value) && consists_of_words(value)) return false;
   if (is_plain_key(name) || (telling <= Telling::faintly && !is_variable)) return looks_random(value);
   // A program may call anything a key; what a shell gets to know is one.
   if (is_variable && telling <= Telling::faintly && form.is_quoted) return any_of(value, is_digit);

@@ -97,6 +97,8 @@ bool is_key(std::string_view text) {
 bool is_in_public_block(std::string_view text, std::size_t place) {
   constexpr std::size_t longest = 8000;
   const std::string_view above = text.substr(0, place).substr(place - std::min(place, longest));
+  constexpr std::size_t longest_head = 160;
+  if (above.substr(above.size() - std::min(above.size(), longest_head)).find("Content-Transfer-Encoding: base64") != above.npos) return true;
   const std::size_t begin = above.rfind("BEGIN ");
   return begin != above.npos && above.substr(0, begin).find_last_not_of(" -") + 2 < begin && above.find("PRIVATE", begin) == above.npos && above.find("--END", begin) == above.npos;
 }

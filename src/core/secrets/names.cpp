@@ -43,7 +43,7 @@ struct Vocabulary {
 
   // Before a word that tells, these ask a question, or count.
   const Words questions{
-      "has is must need needs should can may no invalid missing wrong incorrect expired forgot forgotten reset change "
+      "list has is must need needs should can may no invalid missing wrong incorrect expired forgot forgotten reset change "
       "changed show hide toggle max min num total count next page pagination continuation input output prompt "
       "completion cached reasoning csrf xsrf"};
   // Behind it, the name is of another thing: "token_count", "PASSWORD_RESET_URL".
@@ -54,7 +54,7 @@ struct Vocabulary {
       "arn env var variable enabled disabled required valid invalid strength error message text title help usage "
       "budget total used per rate cost price index position start end offset stream class endpoint source scope "
       "issuer audience algorithm alg rotation schema input output limiter age at in cache form page screen view "
-      "exist generator verify verifier verification check checker domain identity arg argument param parameter email host port user username stmt statement encryption uid gid"};
+      "exist generator verify verifier verification check checker domain identity arg argument param parameter email host port user username backend project mode header role sync stmt statement encryption uid gid"};
   // Programs have keys to everything.
   const Words plain_keys{
       "sort cache primary foreign public partition index map lookup unique row object registry message error i18n "

@@ -10,6 +10,7 @@
 #include "core/secrets/key_lines.h"
 #include "core/secrets/named_values.h"
 #include "core/secrets/random_words.h"
+#include "core/secrets/score.h"
 #include "core/secrets/token_forms.h"
 
 namespace orvane::secrets {
@@ -64,7 +65,8 @@ std::span<const SecretPattern> token_patterns() {
       {"webhook_url", R"(https://[a-z0-9.-]+\.webhook\.office\.com/[^\s"'\\]+)"},
       {"vendor_token", forms_of_tokens()},
       {"jwt", R"(eyJ[A-Za-z0-9_-]{16,}\.(?:eyJ[A-Za-z0-9_-]{8,}|[A-Za-z0-9_-]{16,})\.[A-Za-z0-9_-]{16,})"},
-      {"base64_json_token", "(?:^|[^A-Za-z0-9+]|%[0-9A-Fa-f]{2})(eyJ[A-Za-z0-9_+/-]{40,}={0,2})"},
+      // Not behind "data:application/json;base64,": what an address holds as a whole.
+      {"base64_json_token", "(?:^|[^A-Za-z0-9+,]|[^4],|%[0-9A-Fa-f]{2})(eyJ[A-Za-z0-9_+/-]{40,}={0,2})"},
       {"url_credentials", R"([a-zA-Z][a-zA-Z0-9+.-]*://[^:/\s"]*:[^@\s"]+@[^\s"'`\\]+)", has_login},
   };
   return patterns;
@@ -143,8 +145,6 @@ std::span<const SecretPattern> value_patterns() {
   const std::string value_of_object =
       R"((?:\\*"[a-z_]+\\*"[ \t]*:[ \t]*(?:\\*"[^"\\\r\n]*\\*"|[a-z0-9]+),\s*){0,3})"
       R"(\\*"(?:value|text)\\*"[ \t]*:[ \t]*\\*"([^"\\\r\n]+))";
-  const std::string changed_from =
-      R"((?i)(?:(?:change|update|rotate)[ \t]+(?:the[ \t]+)?(?:password|pw)|(?:password|pw)[ \t]+(?:was[ \t]+)?(?:changed|updated|rotated))[ \t]+from[ \t]+)";
   const std::string field = "(?i:password|passcode|passwort|senha)";
   const std::string secret_member = "(?i:password|passwd|secret|token|api_?key)";
 
@@ -168,20 +168,10 @@ std::span<const SecretPattern> value_patterns() {
       with_value("password", spoken + "(?:" + belongs_to + leads_to_value + R"([ \t]*|(?:[ \t]+[a-z]+){0,2}[ \t]+)"
                    R"((?:changed|set|reset|updated)[ \t]+to[ \t]+|[ \t]+\())", is_spoken),
       {"password", spoken + belongs_to + R"([ \t]*(?::|：)[ \t]*([^\s"'`\\(){}\[\],;<>&|]+))", is_spoken},
-      with_value("password", R"((?i)\b(?:chang|set|reset|updat|änder|troqu|troc|mud|cambi)[a-z]*[ \t](?:[^\s:=.]+[ \t]){0,3}?(?:password|passphrase|passwort|senha|contraseña|pw|pwd))"
-                   R"([ \t]+(?:to|auf|para|a|por)[ \t]+)", is_spoken,
-                 R"((?i)(?:password|passphrase|passwort|senha|contraseña|pw|pwd)[ \t]+(?:to|auf|para|a|por)[ \t])"),
-      {"password", R"((?i)([^\s"'`\\(){}\[\],;<>&|]+)[`"']?[ \t]+(?:as|als|como)[ \t]+(?:(?:the|your|my|a|new|a nova|username and|user and)[ \t]+){0,2}(?:password|passphrase|passwort|senha|pw)(?:[^\w \t-]|[ \t]+(?:for|to|on|and|für|und|para|e)[ \t]|[ \t]*$))",
-       is_spoken, R"((?i)[ \t](?:as|als|como)[ \t][^\r\n]{0,14}(?:password|passphrase|passwort|senha|pw)\b)"},
-      with_value("password", R"((?i)\buser(?:name)?[ \t:]+[\w.@-]+,?[ \t]+pass[ \t:]+)", is_spoken),
       with_value("password", spoken + "[ \\t]+`?", follows_name),
-      // "The login is ana / ...", "credentials: ana:..."
-      with_value("password", R"((?i)\b(?:login|)" + logins + R"()(?:[ \t]+(?:is|are|sind|são))?[ \t:]+[a-z][\w.@-]*(?:[ \t]+/[ \t]+|[ \t]*:[ \t]*))",
-       is_spoken),
       with_value("password", R"((?i)\b(?:)" + logins + R"()[^\r\n:.]{0,30}:[ \t]+[\w.@-]+[ \t/]+)", is_spoken,
        "(?i)(?:" + logins + R"()[\w \t]*:[ \t])"),
       {"password", R"((?i:\bpassphrase)(?:[ \t]+is|[ \t]*[:=])[ \t]*["']?([a-z]{3,10}(?: [a-z]{3,10}){3,9})(?:["'.!\\\r\n]|$))", is_phrase_of_words, R"((?i:passphrase)(?:[ \t]+is|[ \t]*[:=])[ \t]*["']?[a-z]{3})"},
-      {"token", R"((?i)(?:password|passwd|secret|token|login|key)[_-]([a-z0-9]{12,})\b)", tells_random},
       {"password", R"(@[\w-]+(?:\.[\w-]+)+(?:[ \t]*[:/][ \t]*|[ \t]+with[ \t]+)([^\s"'`\\(){}\[\],;<>&|/:]{6,}))", is_login_word},
       {"password", R"(\b(?:[aA]dmin(?:istrator)?(?:[ \t]+/[ \t]+|:)|root[ \t]+/[ \t]+)([^\s"'`\\(){}\[\],;<>&|/:]{6,}))", is_login_word},
       {"password", R"((?:\b(?:PIN|OTP)|(?i:\b(?:my|your|mein|meine|dein|ihr|meu|seu|sua|mi|tu) (?:pin|otp|code|código)|\bpasscode|otp["'])"
@@ -210,22 +200,8 @@ std::span<const SecretPattern> value_patterns() {
       // jwt.sign(payload, "..."), createHmac("sha256", "...")
       {"password", R"re((?:\bjwt\.\w+|[hH]mac\w*)\((?:[^()"',\r\n]+|["'][^"'\r\n]*["']),[ \t]*b?["']([^"'\r\n]+))re", follows_name},
       {"password", R"(--from-literal[ =]\\*["']?[\w.-]+=\\*["']?([^\s"'\\]+))", tells_option},
-      // What is typed into a field for passwords: by a test's code, by a browser's tool, and as the page shows it.
-      {"password", field + R"([^"'\r\n]*\\*["'][^"'\r\n;]*(?:\b(?:fill|type|[sS]end_?[kK]eys|press[sS]equentially|set[vV]alue)\(|with:)[ \t]*\\*["']([^"'\\\r\n]+))",
-       tells_password},
-      {"password", R"(\b(?:textbox|textfield|input)[ \t]+\\*"[^"\r\n]*)" + field + R"([^"'\r\n]*\\*"(?:[ \t]*\[[^\]\r\n]*\])*(?:[ \t]*:|[ \t]+value=)[ \t]*\\*"?([^\s"\\]+))",
-       tells_option},
       {"password", R"((?i)(?:password|passwd|pwd|secret|token)(?:_confirmation)?%5D=([^&\s"'\\]+))", tells_option},
-      // smtp.login(user, "..."), Credentials("Realm", "host", "ana", "...")
-      {"password", R"re((?:[lL]ogin|_auth|[cC]redentials?)[ \t]*\((?:(?:[^()"',\r\n]+|["'][^"'\r\n]*["']),[ \t]*){1,3}(?:Some\()?["']([^"'\r\n]+))re",
-       follows_name},
-      {"password", changed_from + R"((\S+)[ \t]+to[ \t])", is_spoken},
-      {"password", changed_from + R"(\S+[ \t]+to[ \t]+(\S+))", is_spoken},
-      // What a plan would change: "old" -> "new"
-      {"password", R"(\[REDACTED:[a-z_]+\]\\*"[ \t]*->[ \t]*\\*"([^"\\\r\n]+))", tells_option},
       {"password", R"((?:Unseal|Recovery) Key [0-9]+:[ \t]*(\S+))"},
-      {"password", R"((?:AUTH|LOGIN|CREDENTIALS)=\\*["']?[\w.@-]+:([^\s"'\\]+))", is_spoken},
-      {"password", R"([pP]assword[ \t(][ \t]*\\*["']([^"'\\\r\n]+))", follows_name},
       {"url_credentials", "https?://([A-Za-z0-9_-]{20,})@"},
       {"token", R"(\b(?:sig|X-(?:Amz|Goog)-(?:Signature|Security-Token))=([A-Za-z0-9%+/=]{30,}))"},
       {"token", R"([?&](?:key|code|auth|k|t|tkn|ticket|invite|invitation|pwd)=([A-Za-z0-9%+/=._~-]{16,}))", tells_random},
@@ -258,37 +234,15 @@ std::span<const SecretPattern> value_patterns() {
       {"password", R"((?i)\bPRAGMA[ \t]+(?:hex)?(?:re)?key[ \t]*=[ \t]*["']([^"'\r\n]+)|\bATTACH DATABASE\b[^;\r\n]*\bKEY[ \t]+["']([^"'\r\n]+))", nullptr, R"((?i)\b(?:PRAGMA[ \t]+\w*key|ATTACH DATABASE)\b)"},
       // define('DB_PASSWORD', '...'), setProperty("db.password", "...")
       {"password", R"(\([ \t]*\\*["'])" + secret_variable + R"(\\*["'],[ \t]*\\*["']([^"'\\\r\n]+))", tells_option},
-      {"password", R"(\([ \t]*\\*["'][A-Za-z0-9_.#=\[-]*)" + secret_member + R"(\]?\\*["'],[ \t]*\\*["']([^"'\\\r\n]+))", follows_name},
-      // getConnection(url, "root", "..."), new PDO("mysql:...", "root", "...")
-      {"password", R"re((?:getConnection|PDO|mysqli)[ \t]*\((?:[^()"',\r\n]+|["'][^"'\r\n]*["']),[ \t]*["'][\w.@-]+["'],[ \t]*["']([^"'\r\n]+))re", tells_option},
       {"password", R"re((?:[cC]onnect(?:ion)?|PDO|mysqli)[ \t]*\((?:(?:[^()"',\r\n]+|["'][^"'\r\n]*["']),[ \t]*){1,2}?)re"
                    R"(["'][\w.@-]+["'],[ \t]*["']([^"'\r\n]+))", follows_name},
       // {"key": "password", "value": "..."}, {"element": "Password field", "ref": "e12", "text": "..."}
       {"password", R"((?i)\\*"(?:key|name|element|selector|label|field|target)\\*"[ \t]*:[ \t]*\\*"(?:your |new |current |confirm )?[a-z0-9_.#=\[-]*)" + secret_member +
                    R"((?:[ \])*:]|field|input|box)*\\*",\s*)" + value_of_object, tells_password},
-      // process.env.JWT_SECRET || "...", ${DB_PASSWORD:-...}
-      {"password", secret_variable + R"((?:\\*["']?[\])])?[ \t]*(?:\|\||\?\?|or|:-)[ \t]*\\*["']([^"'\\\r\n]+))", tells_option,
-       R"((?:PASSWORD|PASS|TOKEN|SECRET|KEY)["'\])]*[ \t]*(?:\|\||\?\?|or|:-))"},
-      // password = crypt("...")
-      {"password", secret_member + R"((?:\\*["'])?[ \t]*(?:=>|[=:])[ \t]*(?:(?:new|await)[ \t]+)?(?:b?crypt|hashpw|[\w.]*hash[\w.]*|String|Secret\w*)\([ \t]*b?\\*["']([^"'\\\r\n]+))", tells_option,
-       secret_member + R"((?:\\*["'])?[ \t]*(?:=>|[=:])[ \t]*(?:(?:new|await)[ \t]+)?[\w.]*(?:crypt|hash|String|Secret)\w*\()"},
-      // login(page, "ana@acme.dev", "...")
-      {"password", R"((?i:log_?in|sign_?in|auth\w*)\([^()\r\n]*["'][\w.+-]+@[\w.-]+["'],[ \t]*["']([^"'\\\r\n]+))", tells_option,
-       R"((?i:log_?in|sign_?in|auth\w*)\([^()\r\n]*@)"},
-      // {"db_password": {"type": "string", "value": "..."}}
-      {"password", "(?i)" + secret_member + R"(\\*"[ \t]*:[ \t]*\{\s*)" + value_of_object, tells_password},
-      // variable "db_password" { default = "..." }
-      {"password", R"((?i)\bvariable[ \t]+"[a-z0-9_-]*)" + secret_member + R"("[ \t]*\{[^{}]*?\bdefault[ \t]*=[ \t]*"([^"\r\n]+))",
-       tells_password},
       {"password", R"((?i)\b(?:key|name)=\\*["'][a-z0-9_.: -]*(?:password|secret|apikey|token)\\*["'][ \t]+)"
                    R"(value=\\*["']([^"'\\\r\n]+))", tells_option},
-      // Agents sum up in Markdown: **Password:** `...`, | password | ... |
-      {"password", shown + R"([`*_]*[ \t]*(?:[=:|]|：)[*_]*[ \t]*`([^`\r\n]+)`)", is_shown},
-      {"password", shown + R"((?:\*\*[ \t]*:|:\*\*)[ \t]*([^\s`|*"'\\]+))", is_shown},
       {"password", R"((?:\||│)[ \t]*[`*]*)" + shown + R"([`*]*[ \t]*(?:\||│)[ \t]*([^\s`|*"'\\│]+)[ \t]*(?:\||│))",
        is_shown},
-      {"password", R"((?i)\|[ \t]*[`*]*(?:\w+[ \t]+)?(?:password|passphrase|passwort|kennwort|senha|contraseña|pw)[`*]*[ \t]*\|[ \t]*`?)"
-                   R"(([^\s`|*"'\\]+)`?[ \t]*\|)", is_spoken},
       {"cookie", R"((?i)\b(?:set-)?cookie\\*["']?:[ \t]*(?:\\*["'])?([a-z0-9_.-]+=[^\r\n"'\\]+))"},
       {"cookie", R"(\.cookie[ \t]*=[ \t]*\\*["'`]([A-Za-z0-9_.-]+=[^\r\n"'`\\$]+))"},
       // A browser's, as curl and wget keep them.
@@ -296,6 +250,8 @@ std::span<const SecretPattern> value_patterns() {
       {"cookie", R"([ \t](?:-b|--cookie)[ \t=]+\\*\$?\\*["']([A-Za-z0-9_.-]+=[^\r\n"'\\]+))"},
       {"auth_header", R"((?i)\bauthorization\\*["']?[ \t]*[:=,][ \t]*\\*["']?[a-z][a-z0-9-]*[ \t]+([^\r\n"'\\<>{}]+))",
        is_authorization},
+      // Last, so that those above name what they find, too.
+      {"password", find_told_words},
   };
   return patterns;
 }

@@ -16,7 +16,7 @@ using std::ranges::any_of;
 const std::string_view value_words =
     "string str text varchar char bytes buffer object any unknown number int integer bool boolean float null nil "
     "none undefined void true false yes no on off required optional nullable hidden input missing invalid "
-    "incorrect wrong empty unset set redacted value default self this mandatory forbidden expired basic bearer "
+    "incorrect wrong empty unset set redacted hashed encrypted value default self this mandatory forbidden expired basic bearer "
     "digest inherit same-origin include omit latest amd64 arm64 i386 all lambda lambda: await async function new !0 !1 !secret !vault !ref !sub !env !getatt !reference";
 
 bool is_one_of(std::string_view word, std::string_view list) {
@@ -85,7 +85,7 @@ bool names_secret(std::string_view value) {
   const std::string word = text::ascii_lower(value);
   for (const char* part : {"pass", "secret", "token", "pwd", "credential", "apikey", "api_key"})
     if (word.find(part) != word.npos) return true;
-  return word == "key" || word == "auth" || word.ends_with("key") || (value.size() > 6 && is_identifier(value) && told_by(value) != Telling::nothing);
+  return word == "key" || word == "auth" || word.ends_with("key") || (value.size() > 6 && value.find_first_of(" 0123456789") == value.npos && told_by(value) != Telling::nothing);
 }
 
 bool is_call(std::string_view value) {
@@ -115,8 +115,8 @@ bool is_variable(std::string_view value) {
 
 bool is_file_name(std::string_view value) {
   constexpr std::string_view endings =
-      "bash c cc cfg cjs conf cpp cs css csv crt env example go h hpp html ini java js json jsx key kt local lock log "
-      "md mjs pem php properties py rb rs rst scss sh sql svelte swift toml ts tsx txt vue xml yaml yml";
+      "bash bin c cc cfg cjs conf cpp cs css csv crt db env example go gz h hpp html ini java js json jsx key kt local lock log "
+      "md mjs pem php properties py rb rs rst scss sh sql svelte swift tar tgz toml ts tsx txt vue xml yaml yml zip";
   const std::size_t dot = value.rfind('.');
   return dot != value.npos && is_one_of(value.substr(dot + 1), endings) &&
          all_of(value, [](char c) { return is_letter(c) || is_digit(c) || c == '.' || c == '_' || c == '-'; });
@@ -124,8 +124,10 @@ bool is_file_name(std::string_view value) {
 
 namespace {
 
-// "^7.0.3"
+// "^7.0.3", "postgres:16"
 bool is_version(std::string_view value) {
+  static const RE2 image(R"([a-z][a-z0-9/._-]*:(?:[0-9]{1,2}(?:\.[0-9]+)*(?:-[a-z0-9.]+)?|latest))");
+  if (RE2::FullMatch(value, image)) return true;
   const std::size_t begin = value.find_first_not_of("^~>=v ");
   return begin != value.npos && value.find('.') != value.npos && is_digit(value[begin]) &&
          value.find_first_not_of("0123456789.", begin) == value.npos;
@@ -230,11 +232,11 @@ std::size_t end_of_password(std::string_view text, std::size_t begin, std::size_
 
 bool is_id(std::string_view word) {
   static const RE2 id(
-      R"((?i)(?:0x)?[0-9a-f]{7,16}(?:\.[0-9])?|(?:0x)?[0-9a-f]{40}|[0-9a-f]{7,40}\.\..*|[0-9a-f]{64}|(?:[a-z]+[-_])*[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}(?:[:-][0-9a-f]{1,12})?)"
+      R"((?i)(?:0x)?[0-9a-f]{7,16}(?:\.[0-9])?|[0-9a-f]{24}|01[0-9a-hjkmnp-tv-z]{24}|(?:0x)?[0-9a-f]{40}|[0-9a-f]{7,40}\.\..*|[0-9a-f]{64}|(?:[a-z]+[-_])*[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}(?:[:-][0-9a-f]{1,12})?)"
       R"(|(?:srvtoolu|toolu|call|msg|ses|prt|req|resp|rs|fc|item|run|thread|step|gen|chatcmpl|cmpl|asst|file|evt)[_-].*)"
       R"(|[a-z]{2,10}_01[1-9a-z]{22}|arn:[a-z-]+:.*)"
       R"(|(?:user|cus|acct|org|team|proj|prod|price|sub)_[0-9a-z]{8,})"
-      R"(|sha[0-9]+[-:].*|xn--.*)"
+      R"(|(?:[^\s@]+@)?sha[0-9]+[-:].*|[a-z]{2,8}_[0-9a-f]{8}|xn--.*|age1[0-9a-z]{58}|(?:ami|i|vol|snap|sg|subnet|vpc|eni|rtb|igw)-[0-9a-f]{8,17})"
       R"(|[a-z][a-z0-9-]*-[0-9a-f]{7,10}-[a-z0-9]{5})"  // a pod of Kubernetes
       R"(|AAAA[A-Z](?:3NzaC1|2VjZHNh|nNr).*)");  // the public key of SSH
   return RE2::FullMatch(word, id);
@@ -266,6 +268,8 @@ bool is_path(std::string_view value) {
 }
 
 bool can_be_secret(std::string_view value) {
+  static const RE2 time(R"([0-9]{4}-?[0-9]{2}-?[0-9]{2}(?:[T ][0-9:.]+(?:Z|[+-][0-9:]+)?)?)");
+  if (value.size() >= 10 && is_digit(value[0]) && RE2::FullMatch(value, time)) return false;
   if (value.empty() || is_reference(value) || value.find("::") != value.npos || value.starts_with(" --")) return false;
   if (is_path(value) || is_pattern(value) || value.starts_with("your-") || value.starts_with("your_")) return false;
   if (looks_random(value) || looks_generated(value)) return true;

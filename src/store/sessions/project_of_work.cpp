@@ -334,9 +334,11 @@ void keep_up(db::Connection& db, const Project& project, const Decision& decisio
     if (project.repo_path && repository_projects::has_moved(*project.repo_path, place.repository))
       projects::settle(db, project, place.repository, true);
   } else if (!is_named(place)) {
-    const bool has_moved = decision.why == Reason::earlier_work && project.repo_path && !place.repository.empty() &&
-                           !is_within(*project.repo_path, place.repository);
-    projects::settle(db, project, has_moved ? place.repository : directory_of(place), has_moved);
+    const std::string& folder = place.repository.empty() ? directory_of(place) : place.repository;
+    const bool is_elsewhere = decision.why == Reason::earlier_work && project.repo_path && !place.repository.empty() &&
+                              !is_within(*project.repo_path, place.repository);
+    const bool has_moved = is_elsewhere || (project.repo_path && repository_projects::has_moved(*project.repo_path, folder));
+    projects::settle(db, project, has_moved ? folder : directory_of(place), has_moved);
   }
 }
 

@@ -393,6 +393,18 @@ TEST_F(ProjectOfWorkTest, WhatBeginsWhereARepositoryWasIsSomethingElse) {
   EXPECT_EQ(found(place), "default/acme-web");
   std::filesystem::create_directories(web);
   EXPECT_EQ(found({.directory = web}), "default/web-2");
+
+  // Folders without a repository move, too, and keep what they have.
+  const auto folder = [&](const char* name) {
+    std::filesystem::create_directories(machine.path() / name);
+    return (machine.path() / name).string();
+  };
+  EXPECT_EQ(found({.directory = folder("old/notes")}), "default/notes");
+  std::filesystem::remove(machine.path() / "old/notes");
+  EXPECT_EQ(found({.directory = folder("new/notes")}), "default/notes");
+  EXPECT_EQ(found({.directory = folder("downloads/notes"), .identity = remote("h/evil/notes"), .takes_repository_name = true}),
+            "default/evil-notes");
+  EXPECT_EQ(found({.directory = folder("new/notes")}), "default/notes");
 }
 
 // With a thousand projects nobody must wait for a look at each.

@@ -110,6 +110,7 @@ http::Response project_graph_page(const Visit& visit) {
   std::vector<std::pair<std::size_t, std::size_t>> edges;
   json::Array rows;
   for (const auto& [from, to] : graph.edges) {
+    if (from == to) continue;  // a link to itself can't be seen
     edges.emplace_back(places.at(from), places.at(to));
     rows.push_back({{"from_link", link(from)},
                     {"from", nodes[places.at(from)].title},

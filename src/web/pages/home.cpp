@@ -203,6 +203,11 @@ Home look(db::Connection& db, const Visit& visit, const Query& query) {
     home.event_count += project.observation_count;
     home.open_count += project.open_session_count;
   }
+  // The server begins with a project in which nobody has worked: whoever has just installed it is welcome instead.
+  if (home.page_count + home.session_count + home.event_count + home.mail.total == 0) {
+    known.clear();
+    home.project_count = 0;
+  }
   std::ranges::stable_sort(known, std::ranges::greater(),
                            [&](const projects::Summary& project) { return key_of(project, query.sort); });
   for (const projects::Summary& project : known) {

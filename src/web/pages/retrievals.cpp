@@ -59,14 +59,23 @@ http::Response retrievals_page(const Visit& visit) {
   const auto id = Uuid::parse(visit.request.parameter("session"));
   if (!id) throw NotFound();
   const std::uint64_t limit = std::clamp<std::uint64_t>(query.limit.value_or(25), 1, 200);
-  const std::uint64_t offset = query.offset.value_or(0);
+  std::uint64_t offset = query.offset.value_or(0);
   std::optional<ResolvedScope> project;
   const auto history = visit.site.store.read([&](db::Connection& db) {
     project = visit.project(db);
     // People's questions are as private as their sessions.
     if (!sessions::entry(db, project->ids, visit.reader.sessions, *id)) throw NotFound();
-    return retrieval_history::of_session(db, project->ids, *id, static_cast<std::int64_t>(limit),
-                                         static_cast<std::int64_t>(offset));
+    const auto list = [&] {
+      return retrieval_history::of_session(db, project->ids, *id, static_cast<std::int64_t>(limit),
+                                           static_cast<std::int64_t>(offset));
+    };
+    auto found = list();
+    if (found.entries.empty() && found.total > 0) {  // beyond the end: its last page
+      const auto last = static_cast<std::uint64_t>(found.total) - 1;
+      offset = last - last % limit;
+      found = list();
+    }
+    return found;
   });
   json::Array rows;
   for (const retrieval_history::Entry& entry : history.entries) rows.push_back(row(visit, *project, entry));

@@ -173,7 +173,9 @@ http::Response search_page(const Visit& visit) {
   json::Object values = {{"query", words},
                          {"is_search", !words.empty()},
                          {"place", project ? project->label() : ""},
-                         {"everywhere_link", with_query("search", {{"q", std::string(words)}})},
+                         {"everywhere_link", with_query("search", {{"q", std::string(words)},
+                                                                   {"kind", std::string(text::trim(query.kind))},
+                                                                   {"tier", std::string(text::trim(query.tier))}})},
                          {"projects", projects_to_choose(visit, project)},
                          {"kinds", choices(kinds, text::trim(query.kind))},
                          {"tiers", choices(tiers, text::trim(query.tier))},
@@ -183,6 +185,7 @@ http::Response search_page(const Visit& visit) {
                          {"count", found.rows.size()},
                          {"hits", std::move(found.rows)}};
   if (found.results && query.explains()) values["times"] = search_times(*found.results, found.rerank_ms);
+  if (!project && !words.empty() && query.explains()) values["times"] = visit.text("web-search-explained-in-one");
   return visit.show({.title = words.empty() ? visit.text("web-frame-search") : fmt::format("{} — {}", words, visit.text("web-frame-search")),
                      .entry = "search",
                      .workspace = project ? project->workspace : "",

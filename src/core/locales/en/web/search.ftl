@@ -21,3 +21,4 @@ web-search-none = Nothing found for “{ $query }”
 web-search-none-why = Try other words, or fewer of them.
 web-search-none-filtered = Kind or tier are narrowed down: try any.
 web-search-no-pages = No pages here yet
+web-search-explained-in-one = Ranking is explained within one project: choose it beside the words. All projects together are searched by words alone.

@@ -21,3 +21,4 @@ web-search-none = Nada encontrado para “{ $query }”
 web-search-none-why = Tente outras palavras, ou menos palavras.
 web-search-none-filtered = O tipo ou o nível está restrito: tente qualquer um.
 web-search-no-pages = Nenhuma página aqui ainda
+web-search-explained-in-one = A ordem é explicada dentro de um projeto: escolha-o ao lado das palavras. Em todos juntos a busca vai só pelas palavras.
