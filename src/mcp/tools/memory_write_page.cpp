@@ -128,7 +128,8 @@ json::Value write_page(const WritePageArgs& args, ToolContext& context) {
       record::find<Tier>(args.tier.value_or(is_session_page ? "episodic" : "semantic"));
   if (!tier)
     throw Error(Error::invalid_params,
-                fmt::format("unknown tier: {}; pass working, episodic, semantic or procedural", *args.tier));
+                fmt::format("unknown tier: {}; pass working, episodic, semantic or procedural",
+                            text::shortened_to_characters(*args.tier, 60)));
   PageWrite page = page_from(args, *tier);
 
   const PageProject project = project_to_write(
