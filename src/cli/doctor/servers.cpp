@@ -184,6 +184,9 @@ std::optional<fs::path> other_data(const Invocation& invocation) {
 }
 
 std::string advice_on_other_data(const fs::path& other, const Invocation& invocation) {
+  // Another home's memory may be somebody else's: it stays where it is, and its server runs on.
+  const auto home = invocation.env.home();
+  if (!home || !files::is_within(other, *home)) return "export ORVANE_DATA_DIR=" + text::shell_quoted(other.native());
   const fs::path& own = invocation.config.data_dir;
   const UserService service(invocation.env, 500ms);
   const std::string stop = service.has_manager() && service.serves_other_data(own)
