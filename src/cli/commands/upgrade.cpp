@@ -165,18 +165,16 @@ void update_plugins(const Invocation& invocation) {
                                                  {"claude", "plugin", "update", id}};
     for (const std::vector<std::string>& command : commands) {
       const std::string shown = fmt::format("{}", fmt::join(command, " "));
-      std::string reason;
       try {
         const Finished finished = run_program(command, {.time = 2min});
-        if (finished.status != 0) reason = fmt::format("{} ", text::trim(finished.errors));
+        if (finished.status != 0)
+          throw std::runtime_error(text::is_blank(finished.errors) ? fmt::format("exit code {}", finished.status)
+                                                                   : std::string(text::trim(finished.errors)));
+        invocation.say("cli-upgrade-plugin-updated", {{"command", shown}});
       } catch (const std::exception& error) {
-        reason = error.what();
-      }
-      if (!reason.empty()) {
-        invocation.say("cli-upgrade-plugin-failed", {{"command", shown}, {"reason", text::trim(reason)}});
+        invocation.say("cli-upgrade-plugin-failed", {{"command", shown}, {"reason", error.what()}});
         break;
       }
-      invocation.say("cli-upgrade-plugin-updated", {{"command", shown}});
     }
   }
 }

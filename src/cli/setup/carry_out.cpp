@@ -202,7 +202,7 @@ class Setup {
   }
 
   // Its settings are changed by their user alone, who has not done so yet.
-  bool is_left_to_user(const agents::Agent& agent) const {
+  bool waits_for_its_user(const agents::Agent& agent) const {
     return agent.hooks && agent.hooks->form == agents::HookForm::printed && std::ranges::find(connected_, agent.name) == connected_.end();
   }
 
@@ -216,7 +216,7 @@ class Setup {
     std::vector<std::string> names;
     std::vector<const agents::Agent*> unconnected;
     for (const PlannedAgent& entry : plan_.agents)
-      if (is_left_to_user(*entry.agent))
+      if (waits_for_its_user(*entry.agent))
         unconnected.push_back(entry.agent);
       else
         names.emplace_back(entry.agent->product);
